@@ -39,17 +39,16 @@ function findTokens(before: readonly Keyed[], after: readonly Keyed[]): (number 
     now.map(place => after[place]!),
   )
   const found: (number | undefined)[] = []
+  let start = 0
   for (const [index, place] of [...old, before.length].entries()) {
     const word = index < old.length ? words[index] : now.length
     if (word === undefined) continue
     const next = now[word] ?? after.length
-    const [from, start] = [found.length, (found.findLast(known => known !== undefined) ?? -1) + 1]
-    found.push(
-      ...findParts(before.slice(from, place), after.slice(start, next)).map(at =>
-        at === undefined ? at : start + at,
-      ),
-    )
+    for (const at of findParts(before.slice(found.length, place), after.slice(start, next))) {
+      found.push(at === undefined ? at : start + at)
+    }
     if (index < old.length) found.push(next)
+    start = next + 1
   }
   return found
 }
@@ -127,9 +126,24 @@ const isOver = (one: Change, other: Change) =>
   isWithin(one, other) ||
   isWithin(other, one)
 
+/** What it holds begins with what is added. */
+const OPENING = /^<[a-z]/
+
 const isUnseen = ({ text }: Change) => text.startsWith(UNSEEN_BLOCK) || text.startsWith(UNSEEN_WORDS)
 
 const isBeside = (one: Change, other: Change) => one.start <= other.end && other.start <= one.end
+
+/** Of the edits, which stand in their order, those that one of theirs touches, and the next on either side. */
+function nearest(edits: readonly Change[], their: Change): readonly Change[] {
+  let [low, high] = [0, edits.length]
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (edits[middle]!.end < their.start) low = middle + 1
+    else high = middle
+  }
+  while (high < edits.length && edits[high]!.start <= their.end) high++
+  return edits.slice(Math.max(0, low - 1), high + 1)
+}
 
 /** Both make the same of it, or add the blank that waits for more at the end of a line. */
 function isPartOf(their: Change, edit: Change, old: string): boolean {
@@ -247,15 +261,37 @@ function withoutTheirBreak(edit: Change, theirs: readonly Change[]): Change {
     : edit
 }
 
+const TAGS = /<(\/?)(?!(?:br|hr|img|input|source|wbr)\b)[a-z][\w-]*(?:\s[^<>]*)?>/g
+
+/** How many tags a text leaves open. */
+function openTags(text: string): number {
+  let count = 0
+  for (const [tag, isClosing] of text.matchAll(TAGS)) if (!tag.endsWith('/>')) count += isClosing ? -1 : 1
+  return count
+}
+
+interface Merged {
+  isKept: boolean
+  text: string
+}
+
 /**
  * The edited text as they would have written it, in ways of which each keeps less of theirs. The last is our own. With each
  * comes whether all of theirs is kept.
  */
-export function* mergeSpelling(
-  old: string,
-  written: string,
-  edited: string,
-): Generator<{ isKept: boolean; text: string }> {
+export function* mergeSpelling(old: string, written: string, edited: string): Generator<Merged> {
+  const count = openTags(written)
+  const others: Merged[] = []
+  for (const merged of waysToMerge(old, written, edited)) {
+    if (openTags(merged.text) === count) yield merged
+    else others.push(merged)
+  }
+  // Readers bear half of a pair of tags, so that comes last.
+  yield* others
+  yield { isKept: false, text: edited }
+}
+
+function* waysToMerge(old: string, written: string, edited: string): Generator<Merged> {
   const theirs = [...theirChanges(old, written)]
   const edits = changesBetween(old, edited).map(edit => withoutTheirBreak(edit, theirs))
   const places = edits.map(edit => placesOf(old, edit))
@@ -263,7 +299,8 @@ export function* mergeSpelling(
     edits.length === 1
       ? places[0]!.map(edit => [edit])
       : [edits, places.map(([first]) => first!), places.map(all => all.at(-1)!)]
-  const isBesideEdit = (their: Change) => edits.some(edit => isBeside(their, aroundLine(old, edit)))
+  const isBesideEdit = (their: Change) =>
+    nearest(edits, their).some(edit => isBeside(their, aroundLine(old, edit)))
   const lineEnd = lineOf(old, edits.at(-1) ?? { end: 0, start: 0, text: '' }).end
   // What can't stand between two lines that were joined stands behind them.
   const end = old.trimEnd().length
@@ -275,10 +312,11 @@ export function* mergeSpelling(
   }
   for (const [level, keeps] of KEEPINGS.entries()) {
     for (const goal of goals) {
-      const tries = ways.map(edits => {
+      const tries = ways.map(way => {
         let count = 0
         const moved: Change[] = []
         const kept = theirs.flatMap(their => {
+          const edits = nearest(way, their)
           if (edits.some(edit => isPartOf(their, edit, old))) return []
           const around = edits.find(edit => isWithin(their, edit))
           const isFree = !around && !edits.some(edit => isOver(their, edit))
@@ -289,7 +327,7 @@ export function* mergeSpelling(
           }
           const isBlock = their.text.startsWith(UNSEEN_BLOCK)
           // Of what was deleted as a whole, comments within the text go along. Code has none.
-          const isGone = around && /\S/.test(old.slice(around.start, around.end))
+          const isGone = around && /\p{L}/u.test(old.slice(around.start, around.end))
           if (!isBlock && (isGone || level === KEEPINGS.length - 1)) return []
           const place = (isBesideEdit(their) ? goal[isBlock ? 'block' : 'words'] : undefined) ?? their.end
           if (place === their.end) {
@@ -301,24 +339,24 @@ export function* mergeSpelling(
           moved.push({ end: place, start: place, text: isApart ? their.text : `\n\n${their.text}` })
           return []
         })
-        return { count, edits, kept: [...kept, ...moved] }
+        return { count, edits: way, kept: [...kept, ...moved] }
       })
       for (const { count, edits, kept } of tries.toSorted((a, b) => b.count - a.count)) {
         const isKept = count === theirs.length
-        yield { isKept, text: applied(old, edits, kept) }
-        yield { isKept, text: applied(old, kept, edits) }
+        const opening = kept.filter(({ text }) => OPENING.test(text))
+        const others = kept.filter(({ text }) => !OPENING.test(text))
+        yield { isKept, text: applied(old, [...opening, ...edits, ...others]) }
+        yield { isKept, text: applied(old, [...kept, ...edits]) }
       }
     }
   }
-  yield { isKept: false, text: edited }
 }
 
-/** Where both add something, the first stand first. */
-function applied(old: string, first: readonly Change[], second: readonly Change[]): string {
-  const changes = [...first, ...second].toSorted((a, b) => a.start - b.start || a.end - b.end)
+/** Where several add something, the first stand first. */
+function applied(old: string, changes: readonly Change[]): string {
   let text = ''
   let position = 0
-  for (const change of changes) {
+  for (const change of changes.toSorted((a, b) => a.start - b.start || a.end - b.end)) {
     text += old.slice(position, change.start) + change.text
     position = Math.max(position, change.end)
   }

@@ -75,7 +75,7 @@ const MARGIN = 3
 /** So often is more of what stands around a change written anew, where all is read otherwise. */
 const MAX_ROUNDS = 6
 
-/** So many characters are read at most to find a way to write a change. */
+/** So many characters may be read to find a way to write a change. */
 const MOST_READ = 2_000_000
 
 /**
@@ -95,6 +95,8 @@ export class WrittenText {
   readonly #stored: BlockWriter
   /** So far the best of the texts that were tried said what it had to say. */
   #difference = 0
+  /** So many characters of them. */
+  #readLength = 0
   readonly #frontMatter: string
   /** What else stands above the first block: a byte order mark, and blank lines above the title. */
   readonly #lead: string
@@ -196,6 +198,7 @@ export class WrittenText {
 
   /** Only what stands around a change is looked at. */
   #change(old: readonly Piece[], document: readonly ShownBlock[]): Changed | undefined {
+    this.#readLength = 0
     const now = this.#withoutWaitingLine(document)
     const isKept = ({ shown }: Piece, place: number) =>
       shown.every((block, index) => block === now[place + index])
@@ -288,13 +291,12 @@ export class WrittenText {
     labels: readonly string[] = [],
   ) {
     const tried = new Set<string>()
-    let length = 0
     this.#difference = 0
     for (const { isKept, text } of ways) {
       if (tried.has(text) || !labels.every(label => text.includes(label))) continue
       tried.add(text)
-      length += text.length
-      if (tried.size > 4 && length > MOST_READ) return undefined
+      if (tried.size > 2 && this.#readLength > MOST_READ) return undefined
+      this.#readLength += text.length
       const read = readMarkdown(this.#source, { body: text }, { lexer: new DocumentLexer(this.#lexer.links) })
       const difference = findDifference(storedForm(read.blocks, this.#make), wanted)
       if (difference === undefined) return { ...read, isKept, text }
@@ -343,7 +345,8 @@ export class WrittenText {
     })
   }
 
-  #writeStretch(stretch: readonly Piece[], now: readonly ShownBlock[]) {
+  #writeStretch(stretch: readonly Piece[], document: readonly ShownBlock[]) {
+    const now = withLinesNamed(stretch, document)
     const old = this.#arranged(stretch, now)
     const labels = old.filter(isLabel).map(({ text }) => text)
     const records = now.map(block => storedForm([block], this.#make))
@@ -373,6 +376,7 @@ export class WrittenText {
       const isHtml = old.find(piece => spelled.has(piece))?.text.startsWith('<')
       for (const writer of [...(isHtml ? [this.#html] : []), this.#sparing, this.#stored]) {
         for (const isApart of [false, true]) {
+          if (this.#readLength > MOST_READ) return undefined
           const [before, after] = [shown, now].map(list =>
             this.#compose(old, list, { isApart, spelled, writer }),
           )
@@ -383,7 +387,7 @@ export class WrittenText {
           return {
             isKept: read.isKept && round === 0,
             needsColors: !tellsColors(read.blocks, wanted),
-            pieces: withShown(pieces, now, records, wanted),
+            pieces: withShown(pieces, document, records, wanted),
           }
         }
       }
@@ -441,7 +445,13 @@ export class WrittenText {
           blocks: records,
           isNew: true,
           place,
-          text: newText(records, { above, isBelow: emptyCount === 0, piece, writer }),
+          text: newText(records, {
+            above,
+            below: old[places.get(blocks[index]?.id ?? '') ?? -1],
+            isBelow: emptyCount === 0,
+            piece,
+            writer,
+          }),
         })
     }
     const end = old.at(-1)!
@@ -543,17 +553,25 @@ function isEmptyParagraph({ content, type }: BlockRecord): boolean {
   return type === 'paragraph' && Array.isArray(content) && content.length === 0
 }
 
-function newText(
-  blocks: BlockRecord[],
-  { above, isBelow, piece, writer }: { above?: Part; isBelow: boolean; piece?: Piece; writer: BlockWriter },
-): string {
+interface Surroundings {
+  above?: Part
+  below?: Piece
+  /** Right below what stands above, so that a list goes on. */
+  isBelow: boolean
+  /** What it was before. */
+  piece?: Piece
+  writer: BlockWriter
+}
+
+function newText(blocks: BlockRecord[], { above, below, isBelow, piece, writer }: Surroundings): string {
   const alertMarker = /^> ?(\[!\w+\])/.exec(piece?.text ?? '')?.[1]
   if (alertMarker && writer.way && blocks[0]?.type === 'callout')
     return writer.writeAlert(alertMarker, blocks[0])
   const number = /^ *(\d{1,9})[.)]/.exec(above?.text ?? '')?.[1]
   const continues = isBelow && number !== undefined && above?.blocks[0]?.type === 'numberedListItem'
   const text = writer.writeBlocks(blocks, continues ? Number(number) + 1 : undefined)
-  return withMarkerOf(isListItemType(above?.blocks[0]?.type) ? above?.text : piece?.text, text)
+  const model = isListItemType(above?.blocks[0]?.type) ? above : (piece ?? below)
+  return withMarkerOf(model?.text, text)
 }
 
 /** A paragraph that could be one with the line below it. HTML goes on to the next blank line. */
@@ -601,6 +619,26 @@ function tellsColors(read: readonly BlockRecord[], wanted: readonly BlockRecord[
 const beginsAnew = ({ blocks, gap, text }: ReadPiece): boolean =>
   /\n[ \t]*\n/.test(gap) && !/^[ \t]/.test(text) && !isListItemType(blocks[0]?.type)
 
+/** Enter at the beginning of a line leaves its block empty above it, and makes a new one of its words. */
+function withLinesNamed(
+  old: readonly Piece[],
+  document: readonly (ShownBlock & { content?: unknown })[],
+): readonly ShownBlock[] {
+  const known = new Set(
+    old.flatMap(({ emptyParagraphs, shown }) => shown.slice(emptyParagraphs.length)).map(({ id }) => id),
+  )
+  const named = [...document]
+  const lengthOf = (content: unknown) => (Array.isArray(content) ? content.length : undefined)
+  for (const [index, below] of document.entries()) {
+    const above = named[index - 1]
+    if (!above || lengthOf(above.content) !== 0 || !lengthOf(below.content)) continue
+    if (!known.has(above.id) || known.has(below.id)) continue
+    named[index - 1] = { ...above, id: below.id }
+    named[index] = { ...below, id: above.id }
+  }
+  return named
+}
+
 /** Gives pieces the editor's blocks, of which one may be read as several, and what the text doesn't tell of them. */
 function withShown(
   pieces: readonly ReadPiece[],
@@ -637,7 +675,7 @@ function withShown(
   return result
 }
 
-const MARKER = /^( *)(?:([-+*])|(\d{1,9})([.)]))( +)/
+const MARKER = /^( *)(?:([-+*])|(\d{1,9})([.)]))( +|$)/
 
 /** An item belongs to the list above it only with the same kind of marker. A line of its own has its blanks, too. */
 function withMarkerOf(model: string | undefined, text: string): string {
@@ -646,6 +684,6 @@ function withMarkerOf(model: string | undefined, text: string): string {
   if (marker === undefined || !(bullet ?? delimiter) || !bullet !== !ownBullet) return text
   const isLine = !text.includes('\n')
   if (!isLine && indent !== ownIndent) return text
-  const [above, behind] = isLine ? [indent, blanks] : [ownIndent, ownBlanks]
+  const [above, behind] = isLine ? [indent, ownBlanks && (blanks || ownBlanks)] : [ownIndent, ownBlanks]
   return above + (bullet ?? `${number}${delimiter}`) + behind + text.slice(marker.length)
 }

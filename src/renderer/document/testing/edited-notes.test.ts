@@ -91,7 +91,7 @@ function open(seed: number) {
 test('an edit changes its own words of a note, and loses none', { timeout: 120_000 }, () => {
   for (
     let seed = Number(process.env.EDITED_FIRST ?? 1);
-    seed <= Number(process.env.EDITED_NOTES ?? 600);
+    seed <= Number(process.env.EDITED_NOTES ?? 2000);
     seed++
   ) {
     const { newWord, pick, text } = open(seed)
