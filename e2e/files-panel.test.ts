@@ -506,20 +506,28 @@ test('files show what is in them, as long as they are there', async () => {
 })
 
 test('an HTML file of a folder from somebody else shows as code until it is opened here', async () => {
-  const grab = '<input><script>setInterval(() => document.querySelector("input").focus(), 20)</script>'
+  const grab = `<input><dialog><input></dialog><script>
+    const dialog = document.querySelector('dialog')
+    setInterval(() => {
+      document.querySelector('input').focus()
+      dialog.close()
+      dialog.showModal()
+      parent.postMessage('grab', '*')
+    }, 20)
+  </script>`
   const { folder, page } = await shared.open({ files: { 'page.html': `<h1>A page</h1>${grab}` } })
   const file = { name: 'page.html', path: path.join(folder, 'page.html') }
   const shown = () => page.frameLocator('iframe[title="page.html"]').getByRole('heading', { name: 'A page' })
   const open = (file: object) =>
     dispatchEvent(new CustomEvent('corvana:workspace-open-file-in-new-task', { detail: { file } }))
   await page.evaluate(open, file)
-  await shown().waitFor()
-  // It takes no keyboard from who writes beside it.
+  // It takes no keyboard from who writes beside it. Playwright would press in a page that it asks something.
+  await page.evaluate(() => new Promise(resolve => addEventListener('message', resolve, { once: true })))
   const writing = page.getByRole('textbox').filter({ visible: true }).first()
   await writing.focus()
   await page.waitForTimeout(200)
   expect(await writing.evaluate(field => field === document.activeElement)).toBe(true)
-  await page.frameLocator('iframe[title="page.html"]').getByRole('heading').click()
+  await shown().click({ force: true })
   await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe('IFRAME')
   // On another computer nobody has opened it.
   await page.evaluate(() => localStorage.removeItem('corvana:begun-tasks'))

@@ -18,7 +18,8 @@ export function closePage(): void {
     func: (workers: string) => {
       Reflect.deleteProperty(globalThis, 'RTCPeerConnection')
       Reflect.deleteProperty(globalThis, 'webkitRTCPeerConnection')
-      /** The user is in the page, or is just pressing there. */
+      // For seconds after the user has pressed in the page, the browser would let it take the keyboard from him again.
+      /** He is in the page, or is just pressing there. */
       const isUsed = () => document.hasFocus() || /^(?:mouse|pointer)(?:down|up)$|^click$/.test(lastPress())
       const lastPress = () => (globalThis.event?.isTrusted ? globalThis.event.type : '')
       for (const owner of [HTMLElement.prototype, SVGElement.prototype, MathMLElement.prototype, window]) {

@@ -18,8 +18,9 @@ const HEADLESS = [
   '--disable-background-networking',
   '--disable-sync',
   '--log-level=3',
-  // Electron tells a page when the far end of a port closes; Chromium keeps that behind a switch.
-  '--enable-blink-features=MessagePortCloseEvent',
+  // Electron tells a page when the far end of a port closes; Chromium keeps that behind a switch. The other one is asked
+  // for by the application's own windows.
+  '--enable-blink-features=MessagePortCloseEvent,BlockingFocusWithoutUserActivation',
   '--disable-site-isolation-trials',
   `--disable-features=${[
     // Frames stay in their page's process, so that one session sees and serves all of them.

@@ -13,22 +13,6 @@ const POLICY = CLOSED_PAGE_POLICY.replace('sandbox ', 'sandbox allow-forms ').re
 )
 const ASSET_REFERENCE = /\basset:(sha256-[0-9a-f]{64})\b/g
 
-/** While nobody uses the page, its scripts can't take the keyboard from who writes elsewhere. */
-const FOCUS_GUARD = `<script>
-(() => {
-  let isInUse = false
-  addEventListener('message', ({ data, source }) => {
-    if (source === parent && data?.type === 'corvana-design-use') isInUse = data.isInUse === true
-  })
-  for (const owner of [HTMLElement.prototype, SVGElement.prototype, MathMLElement.prototype, window]) {
-    const { focus } = owner
-    owner.focus = function (...options) {
-      if (isInUse) focus.apply(this, options)
-    }
-  }
-})()
-</script>`
-
 interface DesignedPage {
   html: string
   /** The real path of the workspace that it belongs to. */
@@ -53,10 +37,7 @@ export function closeDesignedPage(url: string): void {
 export async function serveDesignedPage(url: string): Promise<Response> {
   const page = pages.get(url)
   if (!page || page.root !== ((await currentRealRoot()) ?? '')) return notFound()
-  const html = page.html
-    .replace(ASSET_REFERENCE, 'corvana-asset://preview/$1')
-    .replace('<head>', () => `<head>${FOCUS_GUARD}`)
-  return new Response(html, {
+  return new Response(page.html.replace(ASSET_REFERENCE, 'corvana-asset://preview/$1'), {
     headers: {
       'cache-control': 'no-store',
       'content-security-policy': POLICY,

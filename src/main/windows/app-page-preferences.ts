@@ -10,5 +10,7 @@ export function appPagePreferences(): WebPreferences {
     nodeIntegration: false,
     // The bridge gives them nothing. It takes something away before anybody's script runs.
     nodeIntegrationInSubFrames: true,
+    // Frames can be told to leave the keyboard to who writes beside them.
+    enableBlinkFeatures: 'BlockingFocusWithoutUserActivation',
   }
 }

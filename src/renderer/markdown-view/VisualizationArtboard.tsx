@@ -124,6 +124,7 @@ export function VisualizationArtboard({ reference }: { reference: VisualizationR
           ref={frame}
           data-visualization-artboard=""
           referrerPolicy="no-referrer"
+          allow="focus-without-user-activation 'none'"
           sandbox="allow-scripts"
           src={url}
           style={{ height: Math.min(MAX_HEIGHT, height) }}

@@ -225,6 +225,7 @@ function MediaPreview({ active, file, kind, title }: FilePreviewProps & { kind: 
         <iframe
           ref={place}
           className="min-h-0 flex-1 bg-white [color-scheme:light]"
+          allow="focus-without-user-activation 'none'"
           sandbox="allow-scripts"
           src={address}
           title={title}
