@@ -193,7 +193,8 @@ export class WrittenText {
     )
     const change = first?.isKept ? first : again
     this.#begun = !change || change.isKept ? undefined : (begun ?? last)
-    return change && this.#finish(change.pieces, change.needsColors)
+    const old = (first?.isKept && begun?.pieces) || this.#pieces
+    return change && this.#finish(withoutUnusedLabels(change.pieces, old), change.needsColors)
   }
 
   /** Only what stands around a change is looked at. */
@@ -523,8 +524,7 @@ export class WrittenText {
     return this.#withHead(blocksToStoredMarkdown({ document, schema: this.#source.schema }), '')
   }
 
-  #finish(all: Piece[], needsColors: boolean): string {
-    const pieces = withoutUnusedLabels(all, this.#pieces)
+  #finish(pieces: Piece[], needsColors: boolean): string {
     this.#hasColors ||= needsColors
     this.#pieces = pieces
     const text = textOf(pieces)
