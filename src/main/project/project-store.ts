@@ -484,10 +484,10 @@ export class ProjectStore extends ProjectAssetStore {
     options: SaveOptions & { expectedVersion?: string; refuseMissing?: boolean } = {},
   ): Promise<string | undefined> {
     return this.#writeWorkspaceFile(workspacePath, filePath, content, options, async (target, text) => {
-      if (options.refuseMissing && !(await entryOf(target)))
-        throw new UserError('This file was moved or deleted.', { code: 'FILE_MISSING' })
-      const { expectedVersion } = options
+      const { expectedVersion, refuseMissing } = options
       const assertUnchanged = async () => {
+        if (refuseMissing && !(await entryOf(target)))
+          throw new UserError('This file was moved or deleted.', { code: 'FILE_MISSING' })
         if (expectedVersion !== undefined) assertExpectedVersion(await fileVersion(target), expectedVersion)
       }
       await assertUnchanged()

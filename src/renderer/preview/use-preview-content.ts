@@ -2,6 +2,7 @@ import { ORPCError } from '@orpc/client'
 import { useEffect, useRef, useState } from 'react'
 import { trackTaskOpenFailed } from '../base/analytics.ts'
 import { onChangeAround, onProjectReadAnew } from '../files/project-files.ts'
+import { MISSING_MS, REST_MS } from '../surface/written-files.ts'
 import type { PreviewFile } from './preview-file.ts'
 
 export type PreviewFailure = 'failed' | 'gone' | 'too-large'
@@ -35,8 +36,12 @@ export function usePreviewContent(
     }
     const load = async () => {
       const version = await file.readVersion()
-      if (version === undefined) show({ status: 'gone' })
-      else if (version !== shownVersion.current) show({ status: 'ready', value: await file[part]() }, version)
+      if (version === shownVersion.current && version !== undefined) return
+      const value = version === undefined ? '' : await file[part]()
+      // Who writes a file anew empties it first, or takes it away. The next change begins this again.
+      if (value === '' && shownVersion.current !== undefined)
+        await new Promise(resolve => setTimeout(resolve, version === undefined ? MISSING_MS : REST_MS))
+      show(version === undefined ? { status: 'gone' } : { status: 'ready', value }, version)
     }
     load().catch(error => {
       if (!isCurrent) return

@@ -334,7 +334,7 @@ export class ResourceSession {
 
   /** What an agent writes next is a change of this text. */
   noteAgentRead(text: string): void {
-    if (this.content.merge) this.#readByAgent = text
+    this.#readByAgent = text
   }
 
   #followRename(rename: FileRename): void {
@@ -456,12 +456,12 @@ export class ResourceSession {
       return true
     }
     if (theirs.text === undefined) return true
-    const isOfAgent = theirs.text === this.#writtenByAgent && this.#readByAgent !== undefined
-    const known = isOfAgent ? { text: this.#readByAgent } : this.#replaced.baseOf(theirs.text, base)
-    this.#writtenByAgent = undefined
-    // Who hadn't read what was saved here hasn't taken it out.
-    if (known !== base && known.text !== base.text) this.#isUnsavedAgain()
     if (this.content.merge) {
+      const isOfAgent = theirs.text === this.#writtenByAgent && this.#readByAgent !== undefined
+      const known = isOfAgent ? { text: this.#readByAgent } : this.#replaced.baseOf(theirs.text, base)
+      this.#writtenByAgent = undefined
+      // Who hadn't read what was saved here hasn't taken it out.
+      if (known.text !== base.text) this.#saveAgain()
       this.content.merge(theirs.text, known.text, { isEdited: this.#isEdited, tab })
       this.#takeOverCount++
     } else if (!this.#isEdited) {
@@ -476,9 +476,12 @@ export class ResourceSession {
     return true
   }
 
-  #isUnsavedAgain(): void {
+  /** What was saved is in the file no more. It is at once, and not only after a pause in the writing. */
+  #saveAgain(): void {
     this.#editCount++
     this.#saves.schedule()
+    // The scheduler reports what it couldn't save.
+    setTimeout(() => this.#saves.flush().catch(() => undefined))
   }
 
   #askToOverwrite(): void {

@@ -6,9 +6,9 @@ import type { StoredText, TextStore } from './stored-text.ts'
 
 const LOOK_MS = 100
 /** Who writes a file anew empties it first, and may fill it in pieces. */
-const REST_MS = 1500
+export const REST_MS = 1500
 /** Some put a new file in place of the old one. */
-const MISSING_MS = 500
+export const MISSING_MS = 500
 /** One that never comes to rest is shown all the same. */
 const MAX_WAIT_MS = 5000
 
@@ -42,14 +42,18 @@ export async function readAtRest(
   return stored
 }
 
+/** Less may well stand further up, too. */
+const END_LENGTH = 12
+/** To read a longer text takes a while. */
+const MAX_READ_LENGTH = 1_000_000
+
 /** What ends as it did before has been written to its end, but for a word that is another one now. */
 function isWhole(text: string | undefined, known: string | undefined): boolean {
   if (text === undefined || known === undefined) return false
   if (!text.trim() || !known.trim()) return text.trim() === known.trim() || !known.trim()
   if (/^[[{]/.test(known)) return isJson(text)
-  const last = lastLineOf(known)
-  if (text.includes(last)) return true
-  const words = wordsOf(last)
+  if (text.includes(known.trimEnd().slice(-END_LENGTH))) return true
+  const words = wordsOf(lastLineOf(known))
   const kept = new Set(wordsOf(lastLineOf(text)))
   return text.length >= known.length && words.filter(word => kept.has(word)).length * 2 >= words.length
 }
@@ -59,7 +63,8 @@ const wordsOf = (text: string) => text.match(/[\p{L}\p{N}]+|\S/gu) ?? []
 
 function isJson(text: string): boolean {
   try {
-    JSON.parse(text)
+    if (text.length < MAX_READ_LENGTH) JSON.parse(text)
+    else if (!/[\]}]\s*$/.test(text.slice(-10))) return false
     return true
   } catch {
     return false
