@@ -440,13 +440,13 @@ export class WrittenText {
       }
       const records = storedForm([block], this.#make)
       index++
-      if (records.length === 1 && isEmptyParagraph(records[0]!)) emptyCount++
-      else if (records.length > 0)
+      const shown = records.slice(0, records.findLastIndex(record => !isEmptyParagraph(record)) + 1)
+      if (shown.length > 0)
         add({
-          blocks: records,
+          blocks: shown,
           isNew: true,
           place,
-          text: newText(records, {
+          text: newText(shown, {
             above,
             below: old[places.get(blocks[index]?.id ?? '') ?? -1],
             isBelow: emptyCount === 0,
@@ -454,6 +454,7 @@ export class WrittenText {
             writer,
           }),
         })
+      emptyCount += records.length - shown.length
     }
     const end = old.at(-1)!
     if (!end.text) add({ blocks: [], place: old.length - 1, text: '' })
