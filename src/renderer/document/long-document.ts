@@ -38,7 +38,12 @@ function drawInGroups(view: EditorView, far: FarBlocks) {
     }
     return isFocused
   }
-  return { update, destroy: () => groups?.stop() }
+  // A menu that comes or goes begins all plugins anew, with the same editor.
+  const destroy = () => {
+    view.hasFocus = hasFocus
+    groups?.stop()
+  }
+  return { destroy, update }
 }
 
 /**

@@ -22,6 +22,8 @@ const PLAIN_TAGS = new Set(
 export function readInline(tokens: Token[], mediaAsLinks = false): InlinePiece[] {
   const builder = new InlineBuilder(mediaAsLinks)
   addTokens(builder, tokens)
+  // The blank before a comment would stand before the next word, too.
+  if (tokens.at(-1)?.raw.startsWith('<!--')) builder.trimEnd()
   builder.close(1)
   return builder.pieces
 }

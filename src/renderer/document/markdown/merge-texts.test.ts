@@ -9,6 +9,7 @@ test.each<[string, string, Change, Change, string?]>([
   ['rows of a table', '|a|b|\n|-|-|\n|1|2|\n|3|4|\n', ['|1|2|', '|1 m|2|'], ['|3|4|', '|3|4 t|']],
   ['cells of a row', '|a|b|\n|-|-|\n|1|2|\n', ['|1|', '|1 m|'], ['2|', '2 t|']],
   ['items', '- a\n- b\n- c\n', ['- a', '- a m'], ['- b\n', '- b t\n- t\n']],
+  ['a list from which one goes', '1. a\n2. b\n3. c\n', ['1. a\n2.', '1.'], ['b', 'b t'], '1. b t\n3. c\n'],
   ['lines of code', '```js\na\n\nb\n```\n', ['a\n', 'a m\n'], ['\n\nb', '\n\nb t']],
   ['words of a line', 'one two three\n', ['two', 'two m'], ['one', 'One']],
   ['the end of a line', 'one two three\n', ['three', 'three m'], ['three', 'three t'], 'one two three m t\n'],

@@ -97,7 +97,7 @@ function mergeLines(versions: Versions<Line>): readonly Line[] {
   // Who has only divided or joined lines has written nothing that could be lost.
   if (hasSameWords(base, mine)) return theirs
   if (hasSameWords(base, theirs)) return mine
-  const [own, others] = [mine, theirs].map(changed => findAlike(base, changed, wordsOf, isStill))
+  const [own, others] = [mine, theirs].map(changed => findAlike(base, changed, textWordsOf, isStill))
   const named = (changed: readonly Line[], places: readonly (number | undefined)[]): NamedLine[] => {
     const shared = places.map((place, index) =>
       own![index] === undefined || others![index] === undefined ? undefined : place,
@@ -140,6 +140,8 @@ function mergeFences({ base, mine, theirs }: Versions<Line>): readonly Line[] | 
 
 const partsOf = ({ key }: Line): Keyed[] => (key.match(/[\p{L}\p{N}]+|\s+|./gu) ?? []).map(key => ({ key }))
 const wordsOf = ({ key }: Line): string[] => key.replace(/&#?\w+;/g, ' ').match(/[\p{L}\p{N}]+/gu) ?? []
+/** An item is known by its text: its number follows from the items above it. */
+const textWordsOf = (line: Line) => wordsOf({ ...line, key: line.key.replace(/^[ >]*\d+[.)](?=\s)/, '') })
 
 const hasSameWords = (some: readonly Line[], others: readonly Line[]) =>
   some.flatMap(wordsOf).join(' ') === others.flatMap(wordsOf).join(' ')

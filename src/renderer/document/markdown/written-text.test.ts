@@ -25,6 +25,9 @@ function blockWith(text: string): BlockRecord {
   return found
 }
 
+const blockText = (index: number) =>
+  inlineText((editor.document[index] as unknown as BlockRecord).content as never)
+
 /** Types something else in place of a text, and leaves the marks around it. */
 function replace(from: string, to: string): void {
   const block = blockWith(from)
@@ -53,6 +56,23 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '<!-- toc -->\n# T\n\n<details>\n<summary>More</summary>\n\nSee [here][1].\n\n</details>\n\n[1]: https://a.b\n',
     () => replace('See', 'Look'),
     '<!-- toc -->\n# T\n\n<details>\n<summary>More</summary>\n\nLook [here][1].\n\n</details>\n\n[1]: https://a.b\n',
+  ],
+  [
+    'a comment behind a heading, before which the next word goes',
+    '## T <!-- omit in toc -->\n',
+    () => editor.updateBlock(editor.document[0]!.id, { content: `${blockText(0)} more` } as never),
+    '## T more <!-- omit in toc -->\n',
+  ],
+  [
+    'what stands in lines that are joined',
+    'One __a__ <!-- b -->\n\nTwo [c][1].\n\n[1]: https://a.b "d"\n',
+    () => {
+      const [one, two] = editor.document as unknown as BlockRecord[]
+      const content = [...(one!.content as object[]), ...(two!.content as object[])]
+      editor.removeBlocks([two!.id])
+      editor.updateBlock(one!.id, { content } as never)
+    },
+    'One __a__<!-- b -->Two [c][1].\n\n[1]: https://a.b "d"\n',
   ],
   [
     'a table with its columns in line',

@@ -193,7 +193,8 @@ export class WrittenText {
     )
     const change = first?.isKept ? first : again
     this.#begun = !change || change.isKept ? undefined : (begun ?? last)
-    return change && this.#finish(change.pieces, change.needsColors)
+    const old = (first?.isKept && begun?.pieces) || this.#pieces
+    return change && this.#finish(withoutUnusedLabels(change.pieces, old), change.needsColors)
   }
 
   /** Only what stands around a change is looked at. */
@@ -439,13 +440,13 @@ export class WrittenText {
       }
       const records = storedForm([block], this.#make)
       index++
-      if (records.length === 1 && isEmptyParagraph(records[0]!)) emptyCount++
-      else if (records.length > 0)
+      const shown = records.slice(0, records.findLastIndex(record => !isEmptyParagraph(record)) + 1)
+      if (shown.length > 0)
         add({
-          blocks: records,
+          blocks: shown,
           isNew: true,
           place,
-          text: newText(records, {
+          text: newText(shown, {
             above,
             below: old[places.get(blocks[index]?.id ?? '') ?? -1],
             isBelow: emptyCount === 0,
@@ -453,6 +454,7 @@ export class WrittenText {
             writer,
           }),
         })
+      emptyCount += records.length - shown.length
     }
     const end = old.at(-1)!
     if (!end.text) add({ blocks: [], place: old.length - 1, text: '' })
@@ -523,8 +525,7 @@ export class WrittenText {
     return this.#withHead(blocksToStoredMarkdown({ document, schema: this.#source.schema }), '')
   }
 
-  #finish(all: Piece[], needsColors: boolean): string {
-    const pieces = withoutUnusedLabels(all, this.#pieces)
+  #finish(pieces: Piece[], needsColors: boolean): string {
     this.#hasColors ||= needsColors
     this.#pieces = pieces
     const text = textOf(pieces)
