@@ -105,13 +105,12 @@ test('who has clicked a row in a list writes in what it shows', async () => {
   const task = (name: string) => page.locator('[data-task-node-id]').filter({ hasText: name })
   for (const name of ['Two', 'One']) {
     await task(name).click()
-    await page.waitForTimeout(500)
-    await task(name).and(page.locator(':focus')).waitFor()
+    await editor().and(page.locator(':focus')).waitFor()
     await page.keyboard.type('later ')
     await expect.poll(() => textOf(`${name}.md`)).toContain('later')
   }
   // In a list there is nothing to undo, and what was written beside it isn't meant.
-  await task('One').click()
+  await task('One').focus()
   await page.keyboard.press('Control+z')
   await page.waitForTimeout(1000)
   expect(textOf('One.md')).toContain('later')

@@ -1,4 +1,5 @@
 import { type ComponentProps, type ReactNode, useMemo, useRef } from 'react'
+import { stayAt } from '../../base/keyboard.ts'
 import { useStoreValue } from '../../base/value-store.ts'
 import { Popover, PopoverAnchor, PopoverContent } from '../../controls/popover.tsx'
 import { useDocumentEditor } from '../use-document-editor.ts'
@@ -60,7 +61,7 @@ export function BlockPopover({
         }}
         onCloseAutoFocus={() => {
           const button = isEscaped.current && reference.find()
-          if (button instanceof HTMLElement) button.focus({ preventScroll: true })
+          if (button instanceof HTMLElement) stayAt(button)
         }}
         onInteractOutside={event => {
           // Its own button closes it by itself.
