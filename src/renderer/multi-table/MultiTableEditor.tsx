@@ -17,6 +17,7 @@ import {
   sortMultiTableRows,
 } from '../../shared/multi-table/index.ts'
 import { besideTyping } from '../base/beside-typing.ts'
+import { openLayer } from '../base/keyboard.ts'
 import { useStoreValue } from '../base/value-store.ts'
 import { cn } from '../controls/cn.ts'
 import { offerEditHistory } from '../surface/edit-history.ts'
@@ -253,7 +254,8 @@ function useKeptKeyboard(rootRef: RefObject<HTMLElement | null>) {
   // What is taken out of the page while it has the keyboard tells nobody of a blur.
   const isHere = useRef(false)
   useLayoutEffect(() => {
-    if (isHere.current && document.activeElement === document.body)
+    // An open panel keeps it, also when a choice there draws its list anew.
+    if (isHere.current && document.activeElement === document.body && !openLayer())
       rootRef.current?.focus({ preventScroll: true })
   })
   return {

@@ -1,5 +1,5 @@
 import { FileInputIcon, PlusIcon } from 'lucide-react'
-import { type ComponentProps, Fragment, type ReactNode, useRef } from 'react'
+import { type ComponentProps, Fragment, type ReactNode } from 'react'
 import type { TabKind, WorkspaceFileType } from '../../shared/workspace-record.ts'
 import { cn } from '../controls/cn.ts'
 import {
@@ -14,18 +14,12 @@ import { NEW_TASK_MENU_ITEMS } from '../icons/task-kinds.ts'
 import { sidebarRowActionClass } from './sidebar-row.ts'
 
 interface PlusMenuProps extends Omit<ComponentProps<'button'>, 'children'> {
-  /** `creates` wraps what an item does when it makes something that is named next. */
-  children: (creates: (create: () => void) => () => void) => ReactNode
+  children: ReactNode
   label: string
 }
 
 /** A "+" with what can be made new there. */
 export function PlusMenu({ children, className, label, ...button }: PlusMenuProps) {
-  const chosen = useRef(false)
-  const creates = (create: () => void) => () => {
-    chosen.current = true
-    create()
-  }
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
@@ -39,16 +33,8 @@ export function PlusMenu({ children, className, label, ...button }: PlusMenuProp
           <PlusIcon />
         </button>
       </DropdownMenuTrigger>
-      <DropdownMenuContent
-        align="end"
-        className="w-40"
-        onCloseAutoFocus={event => {
-          // The title of what is new is being typed by now, or soon: it keeps the focus.
-          if (chosen.current) event.preventDefault()
-          chosen.current = false
-        }}
-      >
-        {children(creates)}
+      <DropdownMenuContent align="end" className="w-40">
+        {children}
       </DropdownMenuContent>
     </DropdownMenu>
   )
@@ -73,45 +59,43 @@ const TASK_ITEM_GROUPS = [NEW_TASK_MENU_ITEMS.chat, NEW_TASK_MENU_ITEMS.fileBack
 export function SidebarCreateMenu(props: SidebarCreateMenuProps) {
   return (
     <PlusMenu className="opacity-100" label={props.section === 'files' ? 'Create file' : 'Create New'}>
-      {creates =>
-        props.section === 'files' ? (
-          <>
-            {NEW_TASK_MENU_ITEMS.files.map(({ fileType, icon: Icon, label }) => (
-              <DropdownMenuItem key={fileType} onSelect={creates(() => props.onCreateFile(fileType))}>
-                <Icon />
-                {label}
-              </DropdownMenuItem>
-            ))}
-            <DropdownMenuSeparator />
-            <DropdownMenuItem onSelect={creates(props.onCreateFolder)}>
-              <FolderImage />
-              New Folder
+      {props.section === 'files' ? (
+        <>
+          {NEW_TASK_MENU_ITEMS.files.map(({ fileType, icon: Icon, label }) => (
+            <DropdownMenuItem key={fileType} onSelect={() => props.onCreateFile(fileType)}>
+              <Icon />
+              {label}
             </DropdownMenuItem>
-          </>
-        ) : (
-          <>
-            {TASK_ITEM_GROUPS.map(items => (
-              <Fragment key={items[0]?.kind}>
-                {items.map(({ icon: Icon, kind, label }) => (
-                  <DropdownMenuItem key={kind} onSelect={creates(() => props.onCreateTaskResource(kind))}>
-                    <Icon />
-                    {label}
-                  </DropdownMenuItem>
-                ))}
-                <DropdownMenuSeparator />
-              </Fragment>
-            ))}
-            <DropdownMenuItem onSelect={creates(props.onCreateTaskGroup)}>
-              <TaskGroupFolderIcon className="size-4" />
-              New Group
-            </DropdownMenuItem>
-            <DropdownMenuItem onSelect={props.onImportFile}>
-              <FileInputIcon />
-              Import file
-            </DropdownMenuItem>
-          </>
-        )
-      }
+          ))}
+          <DropdownMenuSeparator />
+          <DropdownMenuItem onSelect={props.onCreateFolder}>
+            <FolderImage />
+            New Folder
+          </DropdownMenuItem>
+        </>
+      ) : (
+        <>
+          {TASK_ITEM_GROUPS.map(items => (
+            <Fragment key={items[0]?.kind}>
+              {items.map(({ icon: Icon, kind, label }) => (
+                <DropdownMenuItem key={kind} onSelect={() => props.onCreateTaskResource(kind)}>
+                  <Icon />
+                  {label}
+                </DropdownMenuItem>
+              ))}
+              <DropdownMenuSeparator />
+            </Fragment>
+          ))}
+          <DropdownMenuItem onSelect={props.onCreateTaskGroup}>
+            <TaskGroupFolderIcon className="size-4" />
+            New Group
+          </DropdownMenuItem>
+          <DropdownMenuItem onSelect={props.onImportFile}>
+            <FileInputIcon />
+            Import file
+          </DropdownMenuItem>
+        </>
+      )}
     </PlusMenu>
   )
 }

@@ -154,10 +154,17 @@ export const TaskGroupRow = memo(function TaskGroupRow({
 })
 
 function AddToGroupMenu({ group, isShown }: { group: TaskGroup; isShown: boolean }) {
-  const create = (kind: TabKind) => () => {
+  const create = (kind: TabKind) => {
     const options = { renameAfterCreate: true, source: 'task' as const }
     logFailure('Failed to create task resource.', createWorkspaceTab(kind, group.id, options))
   }
+  const items = (list: readonly NewTaskMenuItem[]) =>
+    list.map(({ icon: Icon, kind, label }) => (
+      <DropdownMenuItem key={kind} onSelect={() => create(kind)}>
+        <Icon />
+        {label}
+      </DropdownMenuItem>
+    ))
   return (
     <PlusMenu
       className={cn(isShown && 'opacity-100')}
@@ -165,29 +172,16 @@ function AddToGroupMenu({ group, isShown }: { group: TaskGroup; isShown: boolean
       label={`向${group.title}添加资源`}
       tabIndex={-1}
     >
-      {creates => {
-        const items = (list: readonly NewTaskMenuItem[]) =>
-          list.map(({ icon: Icon, kind, label }) => (
-            <DropdownMenuItem key={kind} onSelect={creates(create(kind))}>
-              <Icon />
-              {label}
-            </DropdownMenuItem>
-          ))
-        return (
-          <>
-            {items(NEW_TASK_MENU_ITEMS.content)}
-            <DropdownMenuSeparator />
-            {items(NEW_TASK_MENU_ITEMS.tools)}
-            <DropdownMenuSeparator />
-            <DropdownMenuItem
-              onSelect={() => logFailure('Failed to open the import dialog.', openImportFileDialog(group))}
-            >
-              <FileInputIcon />
-              Import file
-            </DropdownMenuItem>
-          </>
-        )
-      }}
+      {items(NEW_TASK_MENU_ITEMS.content)}
+      <DropdownMenuSeparator />
+      {items(NEW_TASK_MENU_ITEMS.tools)}
+      <DropdownMenuSeparator />
+      <DropdownMenuItem
+        onSelect={() => logFailure('Failed to open the import dialog.', openImportFileDialog(group))}
+      >
+        <FileInputIcon />
+        Import file
+      </DropdownMenuItem>
     </PlusMenu>
   )
 }

@@ -14,7 +14,7 @@ import {
 import { BrandLogo } from '../controls/brand-logo.tsx'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
-import { unanswered, useWindowRequest, windowDialogClass } from './window-page.ts'
+import { closing, unanswered, useWindowRequest, windowDialogClass } from './window-page.ts'
 
 const { getAgentReadinessDialogRequest, onAgentReadinessDialogRequest, sendAgentReadinessDialogAction } =
   window.browser
@@ -25,7 +25,7 @@ export function AgentReadinessDialogWindow() {
   if (!taken) return null
   const { canConfigure, detail, driverId, link, ownerId, state, version } = taken.request
   const send = (action: AgentReadinessDialogAction['action']) =>
-    unanswered(sendAgentReadinessDialogAction({ action, ownerId }))
+    unanswered(closing(sendAgentReadinessDialogAction({ action, ownerId })))
   const needsInstalling = state === 'notInstalled' || state === 'upgradeRequired'
 
   // Updates of one owner change the texts in place, so that the focus stays where it is.

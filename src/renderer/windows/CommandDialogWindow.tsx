@@ -5,7 +5,7 @@ import type { CommandDialogOption } from '../../shared/window-records.ts'
 import { Command, CommandGroup, CommandItem, CommandList } from '../controls/command.tsx'
 import { Input } from '../controls/input.tsx'
 import { TASK_KIND_LOOKS } from '../icons/task-kinds.ts'
-import { unanswered, useEarlyKeys, useTransparentPage } from './window-page.ts'
+import { closing, unanswered, useEarlyKeys, useTransparentPage } from './window-page.ts'
 
 const { browser } = window
 
@@ -18,7 +18,7 @@ export function knownOptions(options: readonly CommandDialogOption[]): KnownOpti
 }
 
 function close() {
-  unanswered(browser.closeCommandDialog())
+  unanswered(closing(browser.closeCommandDialog()))
 }
 
 /** The kinds of Task, to begin a new one. */
@@ -80,7 +80,7 @@ export function CommandDialogWindow() {
                     key={kind}
                     className="h-12 gap-3"
                     value={`${label} ${description}`}
-                    onSelect={() => unanswered(browser.selectCommandDialog(kind))}
+                    onSelect={() => unanswered(closing(browser.selectCommandDialog(kind)))}
                   >
                     <span className="flex size-7 shrink-0 items-center justify-center rounded-md border bg-background">
                       <Icon aria-hidden />

@@ -15,14 +15,14 @@ import {
 import { Skeleton } from '../controls/skeleton.tsx'
 import { FileIcon } from '../icons/FileIcon.tsx'
 import { TabIcon } from '../icons/TabIcon.tsx'
-import { unanswered, useEarlyKeys, useTransparentPage } from './window-page.ts'
+import { closing, unanswered, useEarlyKeys, useTransparentPage } from './window-page.ts'
 
 const { browser } = window
 
 const NOTHING: GlobalTabSearchPayload = { files: [], isFileSearchLoading: false, tabs: [] }
 
 function close() {
-  unanswered(browser.closeGlobalTabSearch())
+  unanswered(closing(browser.closeGlobalTabSearch()))
 }
 
 /** The search over Tasks and files. The main window finds them; this one keeps what still fits while the user types. */
@@ -54,7 +54,7 @@ export function GlobalTabSearchWindow() {
           setOpening(count => count + 1)
         })
         isNew = false
-        requestAnimationFrame(() => field.current?.focus())
+        field.current?.focus()
       }),
       browser.onGlobalTabSearchUpdate(setFound),
     ]
@@ -216,7 +216,7 @@ function fileRow(id: string, path: string): Row {
 }
 
 function choose({ selection }: Row): void {
-  unanswered(browser.selectGlobalTabSearch(selection))
+  unanswered(closing(browser.selectGlobalTabSearch(selection)))
 }
 
 function Key({ children }: { children: string }) {

@@ -25,11 +25,11 @@ import {
   wheelPixels,
   zoomLabel,
 } from './image-zoom.ts'
-import { unanswered, useTransparentPage } from './window-page.ts'
+import { closing, unanswered, useTransparentPage } from './window-page.ts'
 
 const { browser } = window
 
-const close = () => unanswered(browser.closeImagePreview())
+const close = () => unanswered(closing(browser.closeImagePreview()))
 
 /** They float over any picture, so they look the same in both themes. */
 const controlClass =

@@ -21,6 +21,7 @@ import { InputGroup, InputGroupAddon } from '../controls/input-group.tsx'
 import { FileTreeSkeleton } from './FileTreeRows.tsx'
 import { ReadOnlyFileTree } from './ReadOnlyFileTree.tsx'
 import {
+  closing,
   unanswered,
   useHeightReport,
   useTransparentPage,
@@ -38,7 +39,7 @@ export function ImportFileDialogWindow() {
 }
 
 function close() {
-  unanswered(browser.closeImportFileDialog())
+  unanswered(closing(browser.closeImportFileDialog()))
 }
 
 interface ProjectFiles {
@@ -184,7 +185,7 @@ function ImportFileDialog({ request }: { request: ImportFileDialogRequest }) {
           <Button
             disabled={filePaths.length === 0}
             onClick={() =>
-              unanswered(browser.completeImportFileDialog({ filePaths, kind: 'workspace-file' }))
+              unanswered(closing(browser.completeImportFileDialog({ filePaths, kind: 'workspace-file' })))
             }
           >
             Import

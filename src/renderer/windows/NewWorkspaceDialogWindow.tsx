@@ -4,7 +4,7 @@ import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../controls/dialog.tsx'
 import { NewWorkspaceForm } from './NewWorkspaceForm.tsx'
-import { unanswered, useHeightReport, windowDialogClass } from './window-page.ts'
+import { closing, unanswered, useHeightReport, windowDialogClass } from './window-page.ts'
 
 const { browser } = window
 
@@ -24,7 +24,7 @@ export function NewWorkspaceDialogWindow() {
 
   function close() {
     clearForm()
-    unanswered(browser.closeNewWorkspaceDialog())
+    unanswered(closing(browser.closeNewWorkspaceDialog()))
   }
 
   return (

@@ -25,6 +25,7 @@ import { FileTreeRows, FileTreeSkeleton, type TreeRow, treeKeyAction, visibleRow
 import { findEntry, useSaveLocation } from './save-location.ts'
 import { saveNameOf } from './save-name.ts'
 import {
+  closing,
   unanswered,
   useEarlyKeys,
   useHeightReport,
@@ -60,14 +61,14 @@ function SaveToFilesDialog({ request }: { request: SaveToFilesRequest }) {
   const canSave = isNamed && folder !== undefined && !isSaving
 
   function close() {
-    if (!isSaving) unanswered(browser.closeSaveToFilesDialog())
+    if (!isSaving) unanswered(closing(browser.closeSaveToFilesDialog()))
   }
 
   async function run(work: () => Promise<void>, fallback: string) {
     setSaving(true)
     setError(undefined)
     try {
-      await work()
+      await closing(work())
     } catch (failure) {
       setError(errorMessage(failure, fallback))
     } finally {

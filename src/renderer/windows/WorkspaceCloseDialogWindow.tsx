@@ -13,13 +13,19 @@ import {
 import { BrandLogo } from '../controls/brand-logo.tsx'
 import { cn } from '../controls/cn.ts'
 import { describeWorkspaceCloseRequest } from './close-confirmation.ts'
-import { unanswered, useTransparentPage, useWindowRequest, windowDialogClass } from './window-page.ts'
+import {
+  closing,
+  unanswered,
+  useTransparentPage,
+  useWindowRequest,
+  windowDialogClass,
+} from './window-page.ts'
 
 const { completeWorkspaceCloseDialog, getWorkspaceCloseDialogRequest, onWorkspaceCloseDialogOpen } =
   window.browser
 
 function answer(choice: WorkspaceCloseDialogAnswer): void {
-  unanswered(completeWorkspaceCloseDialog(choice))
+  unanswered(closing(completeWorkspaceCloseDialog(choice)))
 }
 
 /** Asks before something is closed, deleted or archived. */

@@ -6,7 +6,7 @@ import type { WorkspaceContextMenuRequest } from '../../shared/window-records.ts
 import { cn } from '../controls/cn.ts'
 import { ContextMenu, ContextMenuContent, ContextMenuTrigger } from '../controls/context-menu.tsx'
 import { CONTEXT_MENU_CONTENT_CLASS, WorkspaceContextMenuItems } from './WorkspaceContextMenuItems.tsx'
-import { unanswered, useTransparentPage } from './window-page.ts'
+import { closing, unanswered, useTransparentPage } from './window-page.ts'
 
 const { browser } = window
 
@@ -68,7 +68,7 @@ export function WorkspaceContextMenuWindow() {
 
   const close = useCallback(() => {
     setRequest(undefined)
-    unanswered(browser.closeWorkspaceContextMenu())
+    unanswered(closing(browser.closeWorkspaceContextMenu()))
   }, [])
 
   useEffect(() => {
@@ -92,7 +92,7 @@ export function WorkspaceContextMenuWindow() {
 
   function select(action: ContextMenuAction) {
     setRequest(undefined)
-    unanswered(browser.selectWorkspaceContextMenu({ action, entry }))
+    unanswered(closing(browser.selectWorkspaceContextMenu({ action, entry })))
   }
 
   return (

@@ -22,6 +22,29 @@ export function useEarlyKeys(): void {
   useEffect(takePassedKeys, [])
 }
 
+/** Writes, or goes through a text or a list. */
+const TYPED = /^(?:.|Arrow\w+|Backspace|Delete|End|Enter|Escape|Home|Tab)$/u
+
+/** For what closes this window: what is typed until it has gone is for the page below. */
+export async function closing<Answer>(call: Promise<Answer>): Promise<Answer> {
+  const typed: string[] = []
+  const keep = (event: KeyboardEvent) => {
+    if (event.altKey || event.ctrlKey || event.metaKey || !TYPED.test(event.key)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    // The key that has closed it may still be held down.
+    if (!event.repeat) typed.push(event.key)
+  }
+  window.addEventListener('keydown', keep, true)
+  try {
+    const answer = await call
+    if (typed.length > 0) window.browser.passKeys(typed)
+    return answer
+  } finally {
+    window.removeEventListener('keydown', keep, true)
+  }
+}
+
 /** For calls whose failure leaves the window as it is: the user can close it or try again. */
 export function unanswered(call: Promise<unknown>): void {
   call.catch(() => {})

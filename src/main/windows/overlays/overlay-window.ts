@@ -202,14 +202,15 @@ export function fitHeight(window: BrowserWindow, contentHeight: number, minimum:
   window.setBounds({ ...centredOver(owner.getBounds(), fitted, workArea), ...fitted })
 }
 
-/** For what the user has typed into the main window while this one was opened. */
+/** For what the user has typed into the main window while a small one was opened, or into that while it closed. */
 export function registerPassedKeys(): void {
   receiveMessage(
     IPC_CHANNELS.WINDOW_KEYS_PASSED,
-    { from: mainWindow, payload: z.array(z.string().max(32)).max(1_000) },
-    keys => {
+    { payload: z.array(z.string().max(32)).max(1_000) },
+    (keys, sender) => {
+      const isForSmall = sender === mainWindow()?.webContents && lastShown?.isVisible()
       // One that has closed meanwhile takes none. They are for what it lay over.
-      const taker = lastShown?.isVisible() ? lastShown.current() : mainWindow()
+      const taker = isForSmall ? lastShown?.current() : mainWindow()
       pushToWindow(taker, IPC_CHANNELS.WINDOW_KEYS_PASSED, keys)
     },
   )
