@@ -169,3 +169,24 @@ test('the keyboard reaches the bar and its panel, and nothing typed there reache
   await expect.poll(() => row('Hero').getAttribute('aria-selected')).toBe('true')
   await expect.poll(() => read('geo')).toMatchObject({ meta: { name: 'Roof' }, x: 80 })
 })
+
+test('behind a choice or an answer in a bar the next key is meant for the canvas', async () => {
+  const { page } = await openSketch()
+  const { keyboard } = page
+  await page.getByTestId('canvas').getByText('Hero').click()
+  await bar(page).getByRole('combobox', { name: 'Frame aspect ratio' }).click()
+  await page.getByRole('option', { name: /1:1/ }).click()
+  // The list is still on its way out.
+  await keyboard.press('l')
+  await page.getByRole('button', { name: 'Line', exact: true, pressed: true }).waitFor()
+  await keyboard.press('v')
+  await keyboard.press('Delete')
+  await shapeOf(page, 'frame').waitFor({ state: 'detached' })
+
+  await shapeOf(page, 'geo').click({ force: true })
+  await bar(page).getByRole('button', { name: 'AI chat' }).click()
+  await keyboard.type('Greener')
+  await keyboard.press('Enter')
+  await keyboard.press('Delete')
+  await shapeOf(page, 'geo').waitFor({ state: 'detached' })
+})

@@ -224,6 +224,13 @@ test('a column is renamed, retyped, moved and extended from its header', async (
   await keyboard.press('Control+z')
   await expect.poll(() => stored().fields[1]!.type).toBe('text')
 
+  // Thought better of it: the cell that was chosen before has the keyboard again.
+  await openMenu('Status')
+  await page.getByRole('menuitem', { name: 'Edit property' }).click()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await keyboard.press('Delete')
+  await expect.poll(() => stored().rows[0]!.cells).toEqual({ Stage: 'Open' })
+
   await page.getByRole('button', { name: 'Select the Created column' }).dblclick()
   await page.getByText('Created is filled in automatically and keeps its type.').waitFor()
   await page.waitForTimeout(400)

@@ -69,7 +69,8 @@ export function canvasThemes(fonts: readonly string[], palette: CanvasPalette = 
   const colors = {
     ...light,
     ...SELECTION,
-    black: { ...black, fill: '#000000', solid: '#000000' },
+    // The kit's black highlighter is yellow.
+    black: { ...black, fill: '#000000', highlightP3: '#000000', highlightSrgb: '#000000', solid: '#000000' },
     ...palette,
   }
   return {

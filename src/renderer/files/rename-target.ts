@@ -1,6 +1,8 @@
-import { setMarkdownTitle } from '../../shared/document/index.ts'
+import { withStoredTitle } from '../../shared/tasks/stored-title.ts'
 import { setGroupTitle } from '../../shared/tasks/task-groups.ts'
+import { TASK_KINDS } from '../../shared/tasks/task-kinds.ts'
 import { findTask, renameTask } from '../../shared/tasks/task-model.ts'
+import type { TabKind } from '../../shared/workspace-record.ts'
 import { trackContentEdited, trackTaskMetadataEdit } from '../base/analytics.ts'
 import { ipc } from '../base/ipc.ts'
 import { sendWindowEvent, type TitleCommit, type WindowEvents } from '../base/window-events.ts'
@@ -33,8 +35,8 @@ export async function renameTarget(commit: TitleCommit): Promise<string | undefi
     if (tab && (title || tab.kind === 'browser')) {
       updateWorkspace(projectId, ({ tabs }) => ({ tabs: renameTask(tabs, target.id, title) }))
       trackTaskMetadataEdit(tab)
-      if (tab.kind === 'document') {
-        retitled = retitleNote(projectId, { preserveEmptyTitle, tabId: tab.id, title })
+      if (tab.kind === 'document' || tab.kind === 'multi-table') {
+        retitled = retitleContent(tab.kind, projectId, { preserveEmptyTitle, tabId: tab.id, title })
       }
     }
   }
@@ -44,16 +46,18 @@ export async function renameTarget(commit: TitleCommit): Promise<string | undefi
   return undefined
 }
 
-/** A note's heading is its title too. One that isn't open would bring its old title back when it opens. */
-async function retitleNote(
+/** The title of a note or a table stands in it, too. Its editor changes it there, or nobody has it open. */
+async function retitleContent(
+  kind: TabKind,
   projectId: string,
   applied: WindowEvents['corvana:workspace-session-document-title-applied'],
 ): Promise<void> {
   sendWindowEvent('corvana:workspace-session-document-title-applied', applied)
   if (applied.handled || applied.preserveEmptyTitle) return
-  const note = { projectId, tabId: applied.tabId, tabKind: 'document' } as const
-  const stored = await ipc.client.canvasStorage.readTabData(note)
+  const task = { projectId, tabId: applied.tabId, tabKind: TASK_KINDS[kind].storedAs }
+  const stored = await ipc.client.canvasStorage.readTabData(task)
   // One that was never written to takes the Task's title by itself.
-  if (typeof stored?.data !== 'string') return
-  await ipc.client.canvasStorage.saveTabData({ ...note, data: setMarkdownTitle(stored.data, applied.title) })
+  if (!stored) return
+  const data = withStoredTitle(kind, stored.data, applied.title)
+  await ipc.client.canvasStorage.saveTabData({ ...task, data })
 }

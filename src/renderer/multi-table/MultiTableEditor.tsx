@@ -178,7 +178,11 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
       ref={rootRef}
       tabIndex={-1}
       onBlur={keyboard.onBlur}
-      onFocus={keyboard.onFocus}
+      onFocus={({ target }) => {
+        keyboard.onFocus()
+        // As long as a cell is chosen, the keys of the table are meant for it.
+        if (target === rootRef.current && editor.state.get().activeCell) editor.focusActiveCell()
+      }}
       onKeyDown={followKey}
       onPointerDown={followPress}
     >

@@ -30,6 +30,8 @@ export class TableSession {
   readonly document = new ValueStore<MultiTableDocument | undefined>(undefined)
   readonly #openCells = new Set<OpenCell>()
   #isCellTyped = false
+  /** The Task was renamed while its table was still being read. */
+  #isRenamed = false
   readonly #writtenRows = new WrittenRows()
   #preparation: AbortController | undefined
   /** The table that a text stands for: what was just written need not be read to know what others have changed. */
@@ -49,7 +51,11 @@ export class TableSession {
         isEmpty: () => this.#isEmpty(),
         merge: (theirs, base) => this.#merge(theirs, base),
         noun: 'table',
-        opened: () => this.#nameTask(),
+        opened: () => {
+          this.#nameTask()
+          if (this.#isRenamed) this.resource.changed()
+          this.#isRenamed = false
+        },
         read: text => this.#show(this.#titled(readTableText(text))),
         write: tab => this.#write(tab).join(''),
         writePieces: tab => this.#write(tab),
@@ -133,7 +139,7 @@ export class TableSession {
   /** A file's table is called as the file, and one without a name of its own as its Task. Neither is an edit. */
   #titled(document: MultiTableDocument): MultiTableDocument {
     const title = document.title.trim()
-    const isNamed = !this.resource.tab.filePath && title !== '' && title !== UNTITLED
+    const isNamed = !this.resource.tab.filePath && !this.#isRenamed && title !== '' && title !== UNTITLED
     return isNamed || title === this.#ownTitle ? document : { ...document, title: this.#ownTitle }
   }
 
@@ -178,6 +184,11 @@ export class TableSession {
       }),
       onWindowEvent('corvana:workspace-title-conflict', conflict => {
         if (isOwn(conflict)) this.#restoreTitle()
+      }),
+      onWindowEvent('corvana:workspace-session-document-title-applied', applied => {
+        if (applied.tabId !== this.resource.tab.id) return
+        applied.handled = true
+        if (!this.document.get()) this.#isRenamed = true
       }),
     ]
     return () => disposeAll([...stops, () => this.#preparation?.abort()])

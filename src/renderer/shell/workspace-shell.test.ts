@@ -4,7 +4,7 @@ import type { WorkspaceRecord, WorkspaceTab } from '../../shared/workspace-recor
 /** The main process as these tests need it: records by project, and calls that can be held back or made to fail. */
 const main = vi.hoisted(() => ({
   records: new Map<string, unknown>(),
-  notes: new Map<string, string>(),
+  notes: new Map<string, unknown>(),
   currentFolder: null as string | null,
   failSaves: false,
   reads: new Map<string, Promise<void>>(),
@@ -29,7 +29,7 @@ vi.mock('../base/ipc.ts', () => ({
           const data = main.notes.get(tabId)
           return data === undefined ? null : { data }
         },
-        saveTabData: async ({ data, tabId }: { data: string; tabId: string }) => {
+        saveTabData: async ({ data, tabId }: { data: unknown; tabId: string }) => {
           main.notes.set(tabId, data)
         },
       },
@@ -248,4 +248,14 @@ it('gives a Task the typed title without its blanks, also in a closed note, and 
   recordTitleDraft({ kind: 'tab', id: 'note' }, 'Plan B')
   const copy = await duplicateTask('note')
   expect([copy?.title, main.notes.get(copy!.id)]).toEqual(['Plan B copy', '# Plan B copy\n\nText\n'])
+})
+
+it('writes the new title into a closed table and into its copy, which would bring the old one back', async () => {
+  main.records.set('tables', record([{ id: 'costs', kind: 'multi-table', title: 'Costs' }]))
+  await open('tables')
+  main.notes.set('costs', { document: { rows: [], title: 'Costs' } })
+  await renameTarget({ target: { kind: 'tab', id: 'costs' }, title: 'Prices' })
+  expect(main.notes.get('costs')).toEqual({ document: { rows: [], title: 'Prices' } })
+  const copy = await duplicateTask('costs')
+  expect(main.notes.get(copy!.id)).toEqual({ document: { rows: [], title: 'Prices copy' } })
 })

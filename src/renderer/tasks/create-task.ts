@@ -1,8 +1,8 @@
 import type { AgentDriverId, ReasoningEffort } from '../../shared/agent-drivers.ts'
-import { setMarkdownTitle } from '../../shared/document/index.ts'
 import { isSamePath, lastPathSegment } from '../../shared/file-paths.ts'
 import { fileOpenTarget } from '../../shared/file-types.ts'
 import type { TaskSpace } from '../../shared/tasks/sidebar-order.ts'
+import { withStoredTitle } from '../../shared/tasks/stored-title.ts'
 import {
   findGroupForAgentTask,
   findTaskGroup,
@@ -297,14 +297,12 @@ export async function duplicateTask(
   if (!tab || !(canCopyTask(tab) || tab.kind === 'document')) return undefined
   const title = titleOnScreen(tab)
   const data = await copiedData(tab, workspace.projectId)
-  const copyData = (copyTitle: string) =>
-    tab.kind === 'document' && typeof data === 'string' ? setMarkdownTitle(data, copyTitle) : data
   return createWorkspaceTab(tab.kind, targetGroupId ?? groupOfTask(workspace.groups, tabId)?.id, {
     activate: false,
     browserTitleMode: tab.kind === 'browser' ? 'custom' : undefined,
     insertAfterTabId: tabId,
     isBegun: !['browser', 'preview'].includes(tab.kind) || isBegunOnThisComputer(tabId),
-    resolveInitialTabData: copyData,
+    resolveInitialTabData: copyTitle => withStoredTitle(tab.kind, data, copyTitle),
     resolveTitle: tabs => uniqueTaskTitle(tabs, undefined, `${title} copy`),
     sessionAsset: tab.sessionAsset,
     source: 'task',

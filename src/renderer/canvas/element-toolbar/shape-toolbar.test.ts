@@ -139,6 +139,10 @@ test('a note keeps colours of the palette in its props, and all others in its me
   // What the kit calls a black note is yellow.
   applyNoteColor(editor, id, 'color', 'black')
   expect(editor.getShape(id)!.meta).toMatchObject({ 'corvana:note-background-color': 'black' })
+  // Nobody has coloured its words yet. Who wants them black has them black.
+  expect(shown()?.textColor).toBe('white')
+  applyNoteColor(editor, id, 'labelColor', 'black')
+  expect(shown()?.textColor).toBe('black')
   applyShapeTextProperty(editor, id, { fontSize: 40 }, 'font-size')
   applyShapeTextProperty(editor, id, { fontWeight: '700' }, 'font-weight')
   expect(shown()?.text).toMatchObject({ fontSize: 40, fontWeight: '700', textAlign: 'middle' })

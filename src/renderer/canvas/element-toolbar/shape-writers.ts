@@ -82,9 +82,11 @@ function applyPaletteColor(editor: Editor, kind: ColorKind, color: string): void
   applyStyle(editor, DefaultColorStyle, nearestColor(palette, color, paletteColorNames(palette)))
 }
 
-/** The kit draws a note that it calls black in yellow, and white is none of its colours for shapes. */
-const isColorOfNotes = (prop: 'color' | 'labelColor', color: string) =>
-  color !== 'white' && !(prop === 'color' && color === 'black')
+/**
+ * White is none of the palette's colours for shapes. The kit draws a note that it calls black in yellow, and words that it
+ * calls black have no colour of their own.
+ */
+const OUTSIDE_NOTES = ['black', 'white']
 
 /** A note keeps a colour of the palette where the kit looks for it, and any other in its meta. */
 export function applyNoteColor(
@@ -96,7 +98,7 @@ export function applyNoteColor(
   const note = shapeOf(editor, id, 'note')
   if (!note || editor.isShapeOrAncestorLocked(note)) return
   const key = prop === 'color' ? NOTE_BACKGROUND_COLOR_KEY : NOTE_TEXT_COLOR_KEY
-  const isInPalette = isColorOfNotes(prop, color) && paletteColorNames(paletteOf(editor)).includes(color)
+  const isInPalette = !OUTSIDE_NOTES.includes(color) && paletteColorNames(paletteOf(editor)).includes(color)
   markStyleStep(editor, `${MARK}:${prop === 'color' ? 'note-background' : 'note-text-color'}`)
   const { [key]: _before, ...meta } = note.meta
   // The kit's own update can add to the meta, but takes nothing out.

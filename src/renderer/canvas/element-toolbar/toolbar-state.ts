@@ -13,7 +13,6 @@ import {
 import {
   frameFillColor,
   NOTE_BACKGROUND_COLOR_KEY,
-  NOTE_TEXT_COLOR_KEY,
   readText,
   type StrokeAlign,
   type StrokeJoin,
@@ -28,7 +27,7 @@ import {
   MEDIA_SHAPE_TYPES,
   strokeWidthForSize,
 } from '../style/style-options.ts'
-import { shapeTextStyleForToolbar, type TextStyleShown } from '../style/text-style.ts'
+import { noteTextColor, shapeTextStyleForToolbar, type TextStyleShown } from '../style/text-style.ts'
 
 /** What the bar shows of the one selected shape. */
 export interface ShapeStyleToolbarState extends ShownColors, ShownStroke, ShownLine {
@@ -122,8 +121,7 @@ function shapeColorsForToolbar(shape: TLShape, shared: string | null, palette: T
     const { meta, props } = shape
     // As it looks: the kit draws notes in a paler tone than their colour has elsewhere, and black ones in yellow.
     const color = readText(meta, NOTE_BACKGROUND_COLOR_KEY) ?? shadeOf(palette, props.color, 'noteFill')
-    const textColor = readText(meta, NOTE_TEXT_COLOR_KEY) ?? props.labelColor
-    return { ...plain, fillColor: color, strokeColor: color, textColor }
+    return { ...plain, fillColor: color, strokeColor: color, textColor: noteTextColor(palette, shape) }
   }
   if (shape.type === 'geo') {
     const { color, fillColor = color, strokeColor = color } = shape.props

@@ -8,32 +8,31 @@ import {
 } from 'tldraw'
 import {
   NOTE_BACKGROUND_COLOR_KEY,
-  NOTE_TEXT_COLOR_KEY,
   NOTE_TEXT_STYLE_KEY,
   readNoteTextStyle,
   readText,
 } from '../../../shared/canvas/shape-style.ts'
 import { withInter } from '../canvas-fonts.ts'
+import { paletteOf } from '../style/editor-palette.ts'
+import { noteTextColor } from '../style/text-style.ts'
 import { loadsSomething } from '../web/web-addresses.ts'
 
 const ALIGNMENTS = { end: 'end', middle: 'center', start: 'start' } as const
 
 /** The kit's notes have few colours and sizes. These have any. */
-function noteDisplayValues(_editor: Editor, given: TLNoteShape): Partial<NoteShapeUtilDisplayValues> {
+function noteDisplayValues(editor: Editor, given: TLNoteShape): Partial<NoteShapeUtilDisplayValues> {
   // The note tool asks for one that isn't made yet, and has little of a shape.
   const note = { ...given, meta: given.meta ?? {} }
   const { fontSize, fontWeight, lineHeight, textAlign } = readNoteTextStyle(note)
-  const freeColor = (key: string) => {
-    const color = readText(note.meta, key)
-    return color && loadsSomething(color) ? undefined : color
-  }
+  const plain = (color = '') => (color === '' || loadsSomething(color) ? undefined : color)
+  const textColor = noteTextColor(paletteOf(editor), note)
   const values: Partial<NoteShapeUtilDisplayValues> = {
-    labelColor: freeColor(NOTE_TEXT_COLOR_KEY),
+    labelColor: textColor === note.props.labelColor ? undefined : plain(textColor),
     labelFontSize: fontSize,
     labelFontWeight: fontWeight,
     labelHorizontalAlign: textAlign && ALIGNMENTS[textAlign],
     labelLineHeight: lineHeight,
-    noteBackgroundColor: freeColor(NOTE_BACKGROUND_COLOR_KEY),
+    noteBackgroundColor: plain(readText(note.meta, NOTE_BACKGROUND_COLOR_KEY)),
   }
   return Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined))
 }

@@ -161,6 +161,15 @@ export function fillToCss(
   return gradientToCss(type, stops, gradientRotation)
 }
 
+/** Black words on it can hardly be read, by the usual measure of contrast. */
+export function hidesBlack(palette: CanvasPalette, color: string): boolean {
+  const parsed = parseCssColor(resolveColor(palette, color))
+  if (!parsed) return false
+  // Paper shines through.
+  const [red, green, blue] = parsed.rgb.map(channel => (1 - (1 - channel / 255) * parsed.alpha) ** 2.2)
+  return 0.2126 * red! + 0.7152 * green! + 0.0722 * blue! < 0.1
+}
+
 /** Which of these colours comes nearest. */
 export function nearestColor(palette: CanvasPalette, color: string, names: readonly string[]): string {
   const wanted = parseCssColor(resolveColor(palette, color))

@@ -1,5 +1,12 @@
-import type { TLShape, TLTheme } from 'tldraw'
-import { readNoteTextStyle, type TextAlignment } from '../../../shared/canvas/shape-style.ts'
+import type { TLNoteShape, TLShape, TLTheme } from 'tldraw'
+import {
+  NOTE_BACKGROUND_COLOR_KEY,
+  NOTE_TEXT_COLOR_KEY,
+  readNoteTextStyle,
+  readText,
+  type TextAlignment,
+} from '../../../shared/canvas/shape-style.ts'
+import { type CanvasPalette, hidesBlack } from './color-values.ts'
 
 /** How a text or a note is written, as the user sees it: a scaled text is as large as it looks. */
 export interface TextStyleShown {
@@ -57,6 +64,14 @@ export function shapeTextStyleForToolbar(
     lineHeight: props.lineHeight ?? lineHeight,
     textAlign: props.textAlign,
   }
+}
+
+/** Words that nobody has coloured are black, or white where that can't be read. */
+export function noteTextColor(palette: CanvasPalette, { meta, props }: TLNoteShape): string {
+  const chosen = readText(meta, NOTE_TEXT_COLOR_KEY)
+  if (chosen !== undefined) return chosen
+  const isOnDark = hidesBlack(palette, readText(meta, NOTE_BACKGROUND_COLOR_KEY) ?? 'white')
+  return props.labelColor === 'black' && isOnDark ? 'white' : props.labelColor
 }
 
 export function hasList(node: unknown): boolean {
