@@ -57,6 +57,15 @@ test('two clicks in a hurry, and two at one place, are what they are', () => {
   expect(clicks()).toEqual(['one', 'two', 'one', 'one'])
 })
 
+test('the box of a to-do takes each press, though its note draws it anew', () => {
+  const todo = '<div data-content-type="checkListItem"><input id="box"></div>'
+  document.body.innerHTML = `<div data-id="todo">${todo}</div>`
+  press('box', 1)
+  document.querySelector('[data-id]')!.innerHTML = todo
+  press('box', 2)
+  expect(clicks()).toEqual(['box', 'box'])
+})
+
 test('a dialog is not closed by the second press of what has opened it, nor pressed by one from another window', () => {
   press('one', 1)
   press('text', 2)

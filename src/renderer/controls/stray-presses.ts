@@ -36,6 +36,12 @@ function numberOf(target: EventTarget | null | undefined): number {
   return lastNumber
 }
 
+/** What a press is for. A note draws the box of a to-do anew each time it is ticked; its block stays. */
+function controlOf(element: Element | undefined): Element | null | undefined {
+  const control = element?.closest(CONTROLS)
+  return control?.closest('[data-content-type="checkListItem"]')?.closest('[data-id]') ?? control
+}
+
 const elementOf = ({ target }: Event) => (target instanceof Element ? target : undefined)
 const isClosing = (event: Event) => Boolean(elementOf(event)?.closest(CLOSING))
 
@@ -58,7 +64,7 @@ export function dropStrayPresses(page: Window): void {
     'pointerdown',
     event => {
       const { clientX: x, clientY: y, timeStamp: time } = event
-      const element = elementOf(event)?.closest(CONTROLS)
+      const element = controlOf(elementOf(event))
       const control = numberOf(element)
       const sendsForm = element instanceof HTMLButtonElement && element.type === 'submit'
       const before = press
