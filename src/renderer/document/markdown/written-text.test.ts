@@ -148,6 +148,33 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '> [!NOTE]\n> One\n> two.\n>\n> Three\n',
   ],
   [
+    'the paragraphs of a quote, of which one becomes bold',
+    '> One\n> two.\n>\n> Three\n',
+    () => {
+      const content = [
+        { type: 'text', text: 'One two.\n\n', styles: {} },
+        { type: 'text', text: 'Three', styles: { bold: true } },
+      ]
+      editor.updateBlock(editor.document[0]!.id, { content } as never)
+    },
+    '> One\n> two.\n>\n> **Three**\n',
+  ],
+  [
+    'marks that with those of another line would make code',
+    '- \\```\\\n  a\\\n  \\```\n',
+    () => replace('```', 'b ```'),
+    '- b \\`\\`\\`\\\n  a\\\n  \\`\\`\\`\n',
+  ],
+  [
+    'a bare address that comes to stand behind a blank at the beginning of a line',
+    'One\n',
+    () => {
+      const link = { type: 'link', href: 'http://www.a.bc', content: 'www.a.bc' }
+      insertBelow('One', { type: 'paragraph', content: [{ type: 'text', text: ' ', styles: {} }, link] })
+    },
+    'One\n&#32;[www.a.bc](http://www.a.bc)\n',
+  ],
+  [
     'an alignment that the text itself tells',
     '<p align="center">Logo</p>\n\nText\n',
     () => replace('Text', 'Words'),
