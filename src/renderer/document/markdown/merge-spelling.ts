@@ -204,15 +204,24 @@ const KEEPINGS: Keeping[] = [
   () => undefined,
 ]
 
+const WITHIN_BLANKS = /^([ \t]*)(.*?)([ \t]*)$/s
+
 /** Blanks beside a mark are no part of it: a word may have come between them. */
 function* withBlanksApart(old: string, { end, start, text }: Change): Generator<Change> {
-  const [, before = '', marks = '', after = ''] = /^([ \t]*)(.*?)([ \t]*)$/s.exec(old.slice(start, end)) ?? []
-  if (!marks || !text || text.trim() !== text) yield { end, start, text }
-  else {
-    if (before) yield { end: start + before.length, start, text: '' }
-    yield { end: end - after.length, start: start + before.length, text }
-    if (after) yield { end, start: end - after.length, text: '' }
+  const [above, marks, below] = WITHIN_BLANKS.exec(old.slice(start, end))!.slice(1) as [
+    string,
+    string,
+    string,
+  ]
+  const [aboveNow, marksNow, belowNow] = WITHIN_BLANKS.exec(text)!.slice(1) as [string, string, string]
+  if (!marks || !marksNow) {
+    yield { end, start, text }
+    return
   }
+  const [from, to] = [start + above.length, end - below.length]
+  if (above !== aboveNow) yield { end: from, start, text: aboveNow }
+  yield { end: to, start: from, text: marksNow }
+  if (below !== belowNow) yield { end, start: to, text: belowNow }
 }
 
 /** How their text differs from the old one, in its order: what is seen of it, and what isn't. */
