@@ -117,7 +117,8 @@ export class InlineWriter {
         const written =
           escapes === 'all' ? escapeAll(line) : escapes === 'marks' ? this.#escapeMarkup(line) : line
         const mark = style ? MARK_OF_STYLE[style]! : ''
-        return mark + written + mark
+        // A comment that begins here could end at the next one, which the blocks don't show.
+        return mark + (this.way === 'sparing' ? escapeBare(written, /<(?=!--)/) : written) + mark
       })
       .join(lineEnd)
   }

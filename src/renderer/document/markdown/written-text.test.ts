@@ -75,6 +75,33 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'One __a__<!-- b -->Two [c][1].\n\n[1]: https://a.b "d"\n',
   ],
   [
+    'a comment that goes along with the words before it',
+    'One\n \nTwo <!-- a -->\n\nThree\n',
+    () => {
+      editor.removeBlocks([blockWith('Two').id])
+      editor.updateBlock(blockWith('One').id, { content: 'OneTwo' } as never)
+    },
+    'OneTwo <!-- a -->\n \nThree\n',
+  ],
+  [
+    'a comment before which another one seems to begin',
+    'One <!-- a -->\n',
+    () => replace('One', 'b <!-- c'),
+    'b \\<!-- c <!-- a -->\n',
+  ],
+  [
+    'a comment at the beginning of a line that becomes a heading',
+    '<!-- a --> One\n',
+    () => editor.updateBlock(blockWith('One').id, { type: 'heading', props: { level: 2 } }),
+    '## <!-- a --> One\n',
+  ],
+  [
+    'a line break that nothing follows',
+    'One<br/>\nTwo\n',
+    () => replace('One', 'One more'),
+    'One more<br/>\nTwo\n',
+  ],
+  [
     'a table with its columns in line',
     '| a   |  b |\n|:---:|---:|\n| one | 22 |\n| two | 3  |\n',
     () => {
