@@ -213,6 +213,16 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     () => editor.removeBlocks([blockWith(' and ').id]),
     'See [c][2].\n\n[2]: https://c.d\n',
   ],
+  [
+    'an address by label, which goes once its link has it',
+    '2. [x] one\n\n[a][] b\n\n[a]: <https://a.b>\n',
+    () => {
+      const link = blockWith(' b')
+      editor.removeBlocks([link.id])
+      editor.updateBlock(blockWith('one').id, { children: [link] } as never)
+    },
+    '- [x] one\n\n  [a](https://a.b) b\n',
+  ],
 ])('an edit leaves the rest as it was written: %s', (_, before, edit, after) => {
   const written = open(before)
   expect(written.write(editor.document)).toBe(before)
