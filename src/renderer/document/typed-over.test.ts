@@ -5,11 +5,12 @@ import { markdownToBlocks } from './markdown/markdown-reader.ts'
 import { blocksToStoredMarkdown } from './markdown/markdown-writer.ts'
 
 test.each([
-  ['over a word behind a number that is no list', '1\\. one', 3, 6, '1\\. xy'],
-  ['behind a footnote’s number', 'one[^1]', 6, 6, 'one<sup>&#91;1&#93;</sup>xy'],
-  ['before one', 'one[^1]', 3, 3, 'onexy<sup>&#91;1&#93;</sup>'],
-])('what is typed %s is plain text', (_, markdown, from, to, expected) => {
-  const editor = createLiveEditor({ hasTitle: false, place: () => ({}) })
+  ['over a word behind a number that is no list makes none', '1\\. one', 3, 6, '1\\. xy'],
+  ['behind a footnote’s number is plain text', 'one[^1]', 6, 6, 'one<sup>&#91;1&#93;</sup>xy'],
+  ['before one, too', 'one[^1]', 3, 3, 'onexy<sup>&#91;1&#93;</sup>'],
+  ['over the whole title looks as it did', '# *one*', 0, 3, '# *xy*'],
+])('what is typed %s', (_, markdown, from, to, expected) => {
+  const editor = createLiveEditor({ hasTitle: markdown.startsWith('# '), place: () => ({}) })
   editor.mount(document.createElement('div'))
   onTestFinished(() => editor.unmount())
   editor.replaceBlocks(editor.document, markdownToBlocks(editor, markdown) as never)

@@ -89,8 +89,9 @@ export const protectedDocumentTitle = createExtension(() => ({
           return true
         },
         handleTextInput(view, _from, _to, text) {
+          const { $from, $to } = view.state.selection
           const deletion = deleteFromTitle(view.state.tr)
-          if (deletion) view.dispatch(deletion.insertText(text))
+          if (deletion) view.dispatch(deletion.ensureMarks($from.marksAcross($to) ?? []).insertText(text))
           return deletion !== undefined
         },
       },

@@ -45,8 +45,10 @@ function addTokens(builder: InlineBuilder, tokens: Token[]): void {
     switch (token.type) {
       case 'text': {
         let text = token.raw.replace(/(?:(?<![ \t])[ \t]+)?\n[ \t]*/g, ' ')
+        const above = tokens[index - 1]
+        const isBelowComment = above?.raw.startsWith('<!--') && builder.isAtLineStart
         // Blanks beside a line break are the source's, not the text's.
-        if (isLineBreak(tokens[index - 1])) text = text.replace(/^[ \t]+/, '')
+        if (isLineBreak(above) || isBelowComment) text = text.replace(/^[ \t]+/, '')
         if (isLineBreak(tokens[index + 1])) text = text.replace(/(?<![ \t])[ \t]+$/, '')
         builder.text(decodeEntities(text))
         break

@@ -66,7 +66,7 @@ export class InlineWriter {
 
   #asMarkdown(items: readonly InlineItem[], place: TextPlace): string | undefined {
     if (this.way !== 'sparing' && items.some(needsHtml)) return undefined
-    for (const escapes of [false, true]) {
+    for (const escapes of ['none', 'marks', 'all'] as const) {
       for (const bareLinks of [true, false]) {
         const text = this.#compose(items, place, escapes, bareLinks)
         if (text !== undefined && this.#readsBack(text, items, place)) return text
@@ -85,7 +85,7 @@ export class InlineWriter {
   #compose(
     items: readonly InlineItem[],
     place: TextPlace,
-    escapes: boolean,
+    escapes: Escapes,
     bareLinks: boolean,
   ): string | undefined {
     const lineEnd = place === 'heading' || place === 'cell' ? '<br>' : '\\\n'
@@ -107,16 +107,18 @@ export class InlineWriter {
     return lineEnd === '<br>' ? escapeLineStart(ended, place) : escapeLines(ended, place)
   }
 
-  #writeText({ text, styles }: TextItem, escapes: boolean, lineEnd: string): string {
+  #writeText({ text, styles }: TextItem, escapes: Escapes, lineEnd: string): string {
     const [style] = Object.keys(styles)
     return text
       .split('\n')
       .map(line => {
         if (!line) return ''
         if (style === 'code') return writeCode(line)
-        const written = escapes ? this.#escapeMarkup(line) : line
+        const written =
+          escapes === 'all' ? escapeAll(line) : escapes === 'marks' ? this.#escapeMarkup(line) : line
         const mark = style ? MARK_OF_STYLE[style]! : ''
-        return mark + written + mark
+        // A comment that begins here could end at the next one, which the blocks don't show.
+        return mark + (this.way === 'sparing' ? escapeBare(written, /<(?=!--)/) : written) + mark
       })
       .join(lineEnd)
   }
@@ -133,7 +135,7 @@ export class InlineWriter {
 
   #writeLink(
     { content, href }: Extract<InlineItem, { type: 'link' }>,
-    escapes: boolean,
+    escapes: Escapes,
     bareLinks: boolean,
     writeText: (item: TextItem) => string,
   ): string {
@@ -147,7 +149,7 @@ export class InlineWriter {
     if (this.way === 'sparing' && isAddress && [first.text, `mailto:${first.text}`].includes(href))
       return `<${first.text}>`
     let label = content.map(writeText).join('')
-    if (escapes && !hasBalancedBrackets(label)) label = escapeBare(label, /[[\]]/)
+    if (escapes === 'marks' && !hasBalancedBrackets(label)) label = escapeBare(label, /[[\]]/)
     return `[${label}](${writeAddress(href)})`
   }
 
@@ -164,9 +166,14 @@ export class InlineWriter {
       escaped += `${rest.slice(0, index)}\\${rest[index]}`
       rest = rest.slice(index + 1)
     }
-    return endBackslash(escaped + rest.replace(/[\\`*_[\]<>&~^=+$!:@]/g, '\\$&'))
+    return endBackslash(escaped + escapeAll(rest))
   }
 }
+
+/** What gets a backslash: what is markup in its own line, or all that could be with another one. */
+type Escapes = 'none' | 'marks' | 'all'
+
+const escapeAll = (text: string) => text.replace(/[\\`*_[\]<>&~^=+$!:@]/g, '\\$&')
 
 /** So many characters are read again, at most, to write a text with few backslashes. */
 const MAX_READ_AGAIN = 300_000
@@ -372,11 +379,17 @@ function itemHtml(item: InlineItem, escapeText = escapeHtmlText): string {
   return styledHtml(escapeText(item.text), item.styles)
 }
 
-/** A bare address ends with a blank, and begins behind one. */
+/** A bare address ends with a blank, and begins behind one, which a line can't begin with. */
 function standsApart(items: readonly InlineItem[], index: number): boolean {
-  const [above, below] = [items[index - 1], items[index + 1]]
-  const isBelow = !above || (above.type === 'text' && /[\s(]$/.test(above.text))
-  return isBelow && (!below || (below.type === 'text' && /^[\s,.;:!?)]/.test(below.text)))
+  const below = items[index + 1]
+  const above = items
+    .slice(Math.max(0, index - 2), index)
+    .map(item => (item.type === 'text' ? item.text : 'x'))
+    .join('')
+  return (
+    /(?:^|[\n(]|[^\s][ \t]+)$/.test(above) &&
+    (!below || (below.type === 'text' && /^[\s,.;:!?)]/.test(below.text)))
+  )
 }
 
 /** What other programs know, where it is read as the same here. */

@@ -240,18 +240,27 @@ function listNumbers(blocks: readonly BlockRecord[], first?: number): number[] {
   })
 }
 
+/** Stands for each line end between two paragraphs. No text has it. */
+const PARAGRAPH_END = '\ufdd0'
+
 function splitParagraphs(content: InlineItem[]): InlineItem[][] {
   const paragraphs: InlineItem[][] = [[]]
+  const whole = content.map(item => (item.type === 'text' ? item.text : 'x')).join('')
+  // Only two line breaks between texts make a paragraph; more of them stay line breaks.
+  const marked = whole.replace(/(?<=[^\n])\n\n(?=[^\n])/g, PARAGRAPH_END.repeat(2))
+  let offset = 0
   for (const item of content) {
     if (item.type !== 'text') {
       paragraphs.at(-1)!.push(item)
+      offset++
       continue
     }
-    // Only two line breaks between texts make a paragraph; more of them stay line breaks.
-    for (const [index, text] of item.text.split(/(?<=[^\n])\n\n(?=[^\n])/).entries()) {
+    const texts = marked.slice(offset, offset + item.text.length).split(PARAGRAPH_END)
+    for (const [index, text] of texts.entries()) {
       if (index > 0) paragraphs.push([])
       if (text) paragraphs.at(-1)!.push({ ...item, text })
     }
+    offset += item.text.length
   }
   return paragraphs.filter(paragraph => paragraph.length > 0)
 }

@@ -321,7 +321,11 @@ function matchClosely(
   for (let row = 0, column = 0; row < rows && column < columns; ) {
     const at = row * width + column
     if (isEqual(row, column)) found[baseStart + row++] = changedStart + column++
-    else if (lengths[at + width]! >= lengths[at + 1]!) row++
+    else if (lengths[at + width + 1] === lengths[at]) {
+      // One stands in place of the other.
+      row++
+      column++
+    } else if (lengths[at + width]! >= lengths[at + 1]!) row++
     else column++
   }
 }

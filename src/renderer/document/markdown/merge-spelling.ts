@@ -126,8 +126,30 @@ const isOver = (one: Change, other: Change) =>
   isWithin(one, other) ||
   isWithin(other, one)
 
-/** What it holds begins with what is added. */
-const OPENING = /^<[a-z]/
+const FIRST_WORD = /[\p{L}\p{N}]+/u
+const LAST_WORD = /[\p{L}\p{N}]+(?=[^\p{L}\p{N}]*$)/u
+
+/** A comment goes where the word beside it went, as when two lines are joined. */
+function withUnseenCarried(old: string, theirs: readonly Change[], edits: readonly Change[]): Change[] {
+  const carried = [...edits]
+  for (const their of theirs) {
+    const around = their.text.startsWith(UNSEEN_WORDS) && edits.find(edit => isWithin(their, edit))
+    if (!around) continue
+    const [above] = LAST_WORD.exec(old.slice(around.start, their.start)) ?? []
+    const [word] = above ? [above] : (FIRST_WORD.exec(old.slice(their.end, around.end)) ?? [])
+    const index = word ? carried.findIndex(({ text }) => text.includes(word)) : -1
+    if (index === -1) continue
+    const { text } = carried[index]!
+    const place = text.indexOf(word!) + (above?.length ?? 0)
+    carried[index] = { ...carried[index]!, text: text.slice(0, place) + their.text + text.slice(place) }
+  }
+  return carried
+}
+
+const TAGS = /<(\/?)(?!(?:br|hr|img|input|source|wbr)\b)[a-z][\w-]*(?:\s[^<>]*)?>/g
+
+/** What is added begins what it holds. */
+const isOpening = ({ text }: Change) => text.search(TAGS) === 0 && !text.startsWith('</')
 
 const isUnseen = ({ text }: Change) => text.startsWith(UNSEEN_BLOCK) || text.startsWith(UNSEEN_WORDS)
 
@@ -204,15 +226,24 @@ const KEEPINGS: Keeping[] = [
   () => undefined,
 ]
 
+const WITHIN_BLANKS = /^([ \t]*)(.*?)([ \t]*)$/s
+
 /** Blanks beside a mark are no part of it: a word may have come between them. */
 function* withBlanksApart(old: string, { end, start, text }: Change): Generator<Change> {
-  const [, before = '', marks = '', after = ''] = /^([ \t]*)(.*?)([ \t]*)$/s.exec(old.slice(start, end)) ?? []
-  if (!marks || !text || text.trim() !== text) yield { end, start, text }
-  else {
-    if (before) yield { end: start + before.length, start, text: '' }
-    yield { end: end - after.length, start: start + before.length, text }
-    if (after) yield { end, start: end - after.length, text: '' }
+  const [above, marks, below] = WITHIN_BLANKS.exec(old.slice(start, end))!.slice(1) as [
+    string,
+    string,
+    string,
+  ]
+  const [aboveNow, marksNow, belowNow] = WITHIN_BLANKS.exec(text)!.slice(1) as [string, string, string]
+  if (!marks || !marksNow) {
+    yield { end, start, text }
+    return
   }
+  const [from, to] = [start + above.length, end - below.length]
+  if (above !== aboveNow) yield { end: from, start, text: aboveNow }
+  yield { end: to, start: from, text: marksNow }
+  if (below !== belowNow) yield { end, start: to, text: belowNow }
 }
 
 /** How their text differs from the old one, in its order: what is seen of it, and what isn't. */
@@ -261,8 +292,6 @@ function withoutTheirBreak(edit: Change, theirs: readonly Change[]): Change {
     : edit
 }
 
-const TAGS = /<(\/?)(?!(?:br|hr|img|input|source|wbr)\b)[a-z][\w-]*(?:\s[^<>]*)?>/g
-
 /** How many tags a text leaves open. */
 function openTags(text: string): number {
   let count = 0
@@ -295,10 +324,11 @@ function* waysToMerge(old: string, written: string, edited: string): Generator<M
   const theirs = [...theirChanges(old, written)]
   const edits = changesBetween(old, edited).map(edit => withoutTheirBreak(edit, theirs))
   const places = edits.map(edit => placesOf(old, edit))
-  const ways =
+  const plainWays =
     edits.length === 1
       ? places[0]!.map(edit => [edit])
       : [edits, places.map(([first]) => first!), places.map(all => all.at(-1)!)]
+  const ways = plainWays.map(way => withUnseenCarried(old, theirs, way))
   const isBesideEdit = (their: Change) =>
     nearest(edits, their).some(edit => isBeside(their, aroundLine(old, edit)))
   const lineEnd = lineOf(old, edits.at(-1) ?? { end: 0, start: 0, text: '' }).end
@@ -311,8 +341,9 @@ function* waysToMerge(old: string, written: string, edited: string): Generator<M
     goals.push({ words: lineEnd }, { block: end, words: lineEnd })
   }
   for (const [level, keeps] of KEEPINGS.entries()) {
+    const isCode = level === KEEPINGS.length - 1
     for (const goal of goals) {
-      const tries = ways.map(way => {
+      const tries = (isCode ? plainWays : ways).map(way => {
         let count = 0
         const moved: Change[] = []
         const kept = theirs.flatMap(their => {
@@ -328,7 +359,7 @@ function* waysToMerge(old: string, written: string, edited: string): Generator<M
           const isBlock = their.text.startsWith(UNSEEN_BLOCK)
           // Of what was deleted as a whole, comments within the text go along. Code has none.
           const isGone = around && /\p{L}/u.test(old.slice(around.start, around.end))
-          if (!isBlock && (isGone || level === KEEPINGS.length - 1)) return []
+          if (!isBlock && (isGone || isCode)) return []
           const place = (isBesideEdit(their) ? goal[isBlock ? 'block' : 'words'] : undefined) ?? their.end
           if (place === their.end) {
             count++
@@ -343,8 +374,8 @@ function* waysToMerge(old: string, written: string, edited: string): Generator<M
       })
       for (const { count, edits, kept } of tries.toSorted((a, b) => b.count - a.count)) {
         const isKept = count === theirs.length
-        const opening = kept.filter(({ text }) => OPENING.test(text))
-        const others = kept.filter(({ text }) => !OPENING.test(text))
+        const opening = kept.filter(isOpening)
+        const others = kept.filter(their => !isOpening(their))
         yield { isKept, text: applied(old, [...opening, ...edits, ...others]) }
         yield { isKept, text: applied(old, [...kept, ...edits]) }
       }

@@ -1,6 +1,8 @@
 import type { ReadPiece } from './markdown-reader.ts'
 
 const LABEL = /^\s*(\[(?:\\.|[^\]\\])+\]):/
+/** Of a link that has its address with it. */
+const LABEL_END = /\](?=\((?:<[^<>]*>|[^\s()<>]*)(?: "[^"]*")?\))/g
 
 interface ShownPiece extends ReadPiece {
   shown: readonly unknown[]
@@ -15,7 +17,7 @@ export function withoutUnusedLabels<Piece extends ShownPiece>(
   const texts = new Set(pieces.map(({ text }) => text))
   const gone = withLabelsAlike(old.filter(({ text }) => !texts.has(text)))
   if (!gone.includes('[')) return pieces
-  const named = withLabelsAlike(pieces.filter(piece => !isLabel(piece)))
+  const named = withLabelsAlike(pieces.filter(piece => !isLabel(piece))).replace(LABEL_END, '')
   const isUnused = (piece: Piece) => {
     const label = isLabel(piece) ? LABEL.exec(withLabelsAlike([piece]))![1]! : ''
     return label !== '' && gone.includes(label) && !named.includes(label)

@@ -75,6 +75,33 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'One __a__<!-- b -->Two [c][1].\n\n[1]: https://a.b "d"\n',
   ],
   [
+    'a comment that goes along with the words before it',
+    'One\n \nTwo <!-- a -->\n\nThree\n',
+    () => {
+      editor.removeBlocks([blockWith('Two').id])
+      editor.updateBlock(blockWith('One').id, { content: 'OneTwo' } as never)
+    },
+    'OneTwo <!-- a -->\n \nThree\n',
+  ],
+  [
+    'a comment before which another one seems to begin',
+    'One <!-- a -->\n',
+    () => replace('One', 'b <!-- c'),
+    'b \\<!-- c <!-- a -->\n',
+  ],
+  [
+    'a comment at the beginning of a line that becomes a heading',
+    '<!-- a --> One\n',
+    () => editor.updateBlock(blockWith('One').id, { type: 'heading', props: { level: 2 } }),
+    '## <!-- a --> One\n',
+  ],
+  [
+    'a line break that nothing follows',
+    'One<br/>\nTwo\n',
+    () => replace('One', 'One more'),
+    'One more<br/>\nTwo\n',
+  ],
+  [
     'a table with its columns in line',
     '| a   |  b |\n|:---:|---:|\n| one | 22 |\n| two | 3  |\n',
     () => {
@@ -148,6 +175,33 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '> [!NOTE]\n> One\n> two.\n>\n> Three\n',
   ],
   [
+    'the paragraphs of a quote, of which one becomes bold',
+    '> One\n> two.\n>\n> Three\n',
+    () => {
+      const content = [
+        { type: 'text', text: 'One two.\n\n', styles: {} },
+        { type: 'text', text: 'Three', styles: { bold: true } },
+      ]
+      editor.updateBlock(editor.document[0]!.id, { content } as never)
+    },
+    '> One\n> two.\n>\n> **Three**\n',
+  ],
+  [
+    'marks that with those of another line would make code',
+    '- \\```\\\n  a\\\n  \\```\n',
+    () => replace('```', 'b ```'),
+    '- b \\`\\`\\`\\\n  a\\\n  \\`\\`\\`\n',
+  ],
+  [
+    'a bare address that comes to stand behind a blank at the beginning of a line',
+    'One\n',
+    () => {
+      const link = { type: 'link', href: 'http://www.a.bc', content: 'www.a.bc' }
+      insertBelow('One', { type: 'paragraph', content: [{ type: 'text', text: ' ', styles: {} }, link] })
+    },
+    'One\n&#32;[www.a.bc](http://www.a.bc)\n',
+  ],
+  [
     'an alignment that the text itself tells',
     '<p align="center">Logo</p>\n\nText\n',
     () => replace('Text', 'Words'),
@@ -158,6 +212,16 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'See [a][1] and [b][2].\n\nSee [c][2].\n\n[1]: https://a.b\n[2]: https://c.d\n',
     () => editor.removeBlocks([blockWith(' and ').id]),
     'See [c][2].\n\n[2]: https://c.d\n',
+  ],
+  [
+    'an address by label, which goes once its link has it',
+    '2. [x] one\n\n[a][] b\n\n[a]: <https://a.b>\n',
+    () => {
+      const link = blockWith(' b')
+      editor.removeBlocks([link.id])
+      editor.updateBlock(blockWith('one').id, { children: [link] } as never)
+    },
+    '- [x] one\n\n  [a](https://a.b) b\n',
   ],
 ])('an edit leaves the rest as it was written: %s', (_, before, edit, after) => {
   const written = open(before)

@@ -361,7 +361,7 @@ export class WrittenText {
       }),
     )
     const shown = old.flatMap(piece => piece.shown)
-    const writtenOf = (piece: Piece) => {
+    const writtenOf = (piece: Piece, isApart: boolean) => {
       const { blocks, gap, text } = piece
       const [first] = blocks
       if (first)
@@ -369,10 +369,10 @@ export class WrittenText {
       if (!text) return gap
       // Blank lines above the last one are paragraphs, which are shown.
       const end = gap.search(/(?:\n[^\n]*){0,2}$/)
-      return gap.slice(0, end) + asUnseen(gap.slice(end) + text)
+      const apart = isApart && gap === '\n' ? '\n' : ''
+      return gap.slice(0, end) + asUnseen(apart + gap.slice(end) + text)
     }
     for (let round = 0; round < MAX_ROUNDS; round++) {
-      const written = old.map(writtenOf).join('')
       // Markdown's marks are none in a block of HTML.
       const isHtml = old.find(piece => spelled.has(piece))?.text.startsWith('<')
       for (const writer of [...(isHtml ? [this.#html] : []), this.#sparing, this.#stored]) {
@@ -381,6 +381,7 @@ export class WrittenText {
           const [before, after] = [shown, now].map(list =>
             this.#compose(old, list, { isApart, spelled, writer }),
           )
+          const written = old.map(piece => writtenOf(piece, isApart)).join('')
           const ways = mergeSpelling(before!, written, after!)
           const read = this.#firstRight(ways, wanted, labels)
           if (!read || (writer === this.#html && !read.isKept)) continue
