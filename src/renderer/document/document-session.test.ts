@@ -248,6 +248,20 @@ test('who writes a file again and again from an older text takes nothing out of 
   expect(store.writes.at(-1)).toBe('# Plan\n\nfirst one two three\nONE\nTWO\nTHREE\nlast\n')
 })
 
+test.each([1, 8])('what %d saves have put into a file is gone when an old text is back', async saves => {
+  const old = '# Plan\n\nfirst\n'
+  const { session, store, type } = await open(old, '/p/Plan.md')
+  for (let count = 0; count < saves; count++) {
+    type('word')
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  await vi.advanceTimersByTimeAsync(500)
+  store.writes.push(old)
+  void session.resource.refresh()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect([session.toMarkdown(), store.writes.at(-1)]).toEqual([old, old])
+})
+
 test('an agent that writes the file anew has changed what it read', async () => {
   const { session, store, type } = await open('# Plan\n\nfirst\n', '/p/Plan.md')
   await readFromLiveEditor('p', ['note'], undefined)

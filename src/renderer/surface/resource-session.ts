@@ -452,6 +452,7 @@ export class ResourceSession {
   /** Looks for what others have written since, and brings it into the content. False where a file has gone. */
   async #takeOver(tab: WorkspaceTab, reason: 'refresh' | 'save'): Promise<boolean> {
     const load = this.#loadCount
+    const noticed = performance.now()
     const expected = [...this.#replaced.texts, { text: this.#writtenByAgent }]
     const theirs = await readAtRest(this.#store, tab, this.#stored, expected)
     if (!theirs) return false
@@ -468,7 +469,9 @@ export class ResourceSession {
     if (theirs.text === undefined) return true
     if (this.content.merge) {
       const isOfAgent = theirs.text === this.#writtenByAgent && this.#readByAgent !== undefined
-      const known = isOfAgent ? { text: this.#readByAgent } : this.#replaced.baseOf(theirs.text, base)
+      const known = isOfAgent
+        ? { text: this.#readByAgent }
+        : this.#replaced.baseOf(theirs.text, base, noticed)
       this.#writtenByAgent = undefined
       // Who hadn't read what was saved here hasn't taken it out.
       if (known.text !== base.text) this.#saveAgain()

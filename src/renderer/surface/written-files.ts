@@ -73,6 +73,8 @@ function isJson(text: string): boolean {
 
 /** So long may another program take between reading a file and writing it. */
 const MAX_AGE_MS = 5000
+/** Only a program that was already at it writes sooner after a save. */
+const UNREAD_MS = 1000
 
 /**
  * What stood in a file before it was saved here. Another program may have read that, and write it back with what it has
@@ -90,15 +92,19 @@ export class ReplacedTexts {
     return this.#texts.map(({ stored }) => stored)
   }
 
-  /** What somebody had read who has written this text: the one that it differs least from. */
-  baseOf(text: string, newest: StoredText): StoredText {
+  /**
+   * What somebody had read who has written this text: the one that it differs least from. But who only takes out words, or
+   * brings an old text back, as `git checkout` does, means the newest one.
+   */
+  baseOf(text: string, newest: StoredText, noticed: number): StoredText {
     const { texts } = this
-    let [base, least] = [newest, texts.length === 0 ? 0 : differenceOf(newest.text ?? '', text)]
-    for (const stored of texts) {
-      const difference = differenceOf(stored.text ?? '', text)
-      if (difference < least) [base, least] = [stored, difference]
-    }
-    return base
+    if (texts.length === 0) return newest
+    const changes = [newest, ...texts].map(stored => ({ stored, ...changeOf(stored.text ?? '', text) }))
+    const isFresh = noticed - this.#texts[0]!.time < UNREAD_MS
+    if (!isFresh && changes.some(({ added }) => added === 0)) return newest
+    return changes.reduce((least, change) =>
+      change.added + change.removed < least.added + least.removed ? change : least,
+    ).stored
   }
 
   #recent() {
@@ -108,22 +114,22 @@ export class ReplacedTexts {
 }
 
 /** How many words and signs stand in one of two texts alone. */
-function differenceOf(one: string, other: string): number {
-  const shorter = Math.min(one.length, other.length)
+function changeOf(old: string, text: string): { added: number; removed: number } {
+  const shorter = Math.min(old.length, text.length)
   let start = 0
-  while (start < shorter && one[start] === other[start]) start++
+  while (start < shorter && old[start] === text[start]) start++
   let end = 0
-  while (end < shorter - start && one.at(-1 - end) === other.at(-1 - end)) end++
+  while (end < shorter - start && old.at(-1 - end) === text.at(-1 - end)) end++
   // Whole words are counted.
-  while (start > 0 && /\S/.test(one[start - 1]!)) start--
-  while (end > 0 && /\S/.test(one.at(-end)!)) end--
+  while (start > 0 && /\S/.test(old[start - 1]!)) start--
+  while (end > 0 && /\S/.test(old.at(-end)!)) end--
   const counts = new Map<string, number>()
-  for (const [text, value] of [
-    [one, 1],
-    [other, -1],
-  ] as const) {
-    const part = text.slice(start, text.length - end)
+  const count = (part: string, value: number) => {
     for (const word of wordsOf(part)) counts.set(word, (counts.get(word) ?? 0) + value)
   }
-  return [...counts.values()].reduce((sum, count) => sum + Math.abs(count), 0)
+  count(text.slice(start, text.length - end), 1)
+  count(old.slice(start, old.length - end), -1)
+  const sum = (sign: number) =>
+    [...counts.values()].reduce((total, value) => total + Math.max(0, sign * value), 0)
+  return { added: sum(1), removed: sum(-1) }
 }
