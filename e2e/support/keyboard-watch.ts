@@ -18,9 +18,13 @@ function watchKeys(): void {
   const isEarlyField = (target: EventTarget | null) =>
     target instanceof Element && target.matches('[data-early-keys]')
 
-  /** Where each key has gone down last. Those that the page keeps from everybody have ended at the window. */
+  /** Where each key has gone down. Those that the page keeps from everybody have ended at the window. */
   const heardBy = new Map<string, WeakRef<EventTarget>>()
-  document.addEventListener('keydown', ({ code, target }) => heardBy.set(code, new WeakRef(target!)), true)
+  document.addEventListener(
+    'keydown',
+    ({ code, repeat, target }) => repeat || heardBy.set(code, new WeakRef(target!)),
+    true,
+  )
   document.addEventListener(
     'keyup',
     ({ code, target }) => {

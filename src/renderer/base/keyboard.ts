@@ -360,7 +360,8 @@ function listen<Type extends keyof WindowEventMap>(
 const heardBy = new Map<string, EventTarget | null>()
 
 listen('keydown', event => {
-  heardBy.set(event.code, event.target)
+  // One that is held down may have taken away what it was for.
+  if (!event.repeat) heardBy.set(event.code, event.target)
   // Whoever goes to the button by keyboard stays there.
   if (event.key === 'Tab') pressed = undefined
   if (event.isTrusted && !routeToRow(event)) routeKey(event)
