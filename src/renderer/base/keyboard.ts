@@ -145,6 +145,13 @@ export function endTurn(): void {
   soon(settleUnlessUsed)
 }
 
+/** Before a key leads elsewhere: a menu or a panel of what is left goes with it. A dialog with a form stays. */
+export function leavePanel(): void {
+  const panel = openLayer()
+  if (panel?.matches('[role="menu"], [role="listbox"], [data-slot="popover-content"]'))
+    panel.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, cancelable: true, key: 'Escape' }))
+}
+
 /** A window over this one opens at the user's wish: it gets all that he types, also before it is there. */
 export async function lendKeyboard(opened: Promise<unknown>): Promise<void> {
   const lent = { giveBack: rememberKeyboard(), isOpen: false }
