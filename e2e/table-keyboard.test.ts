@@ -175,6 +175,9 @@ test('checked records go with one key, and come back with one step', async () =>
   expect([await checked(), await focused(page)]).toEqual([1, null])
   await keyboard.press('Escape')
   await expect.poll(checked).toBe(0)
+  // The cell that has the keyboard gives it up.
+  await cell(page, 'Name', 2).click()
+  await row(1).hover()
   await row(1).getByRole('checkbox').click()
   await row(3).hover()
   await row(3).getByRole('checkbox').click()

@@ -128,7 +128,7 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
     editor.change(current => (current.title === 'Untitled' ? { ...current, title } : current))
   }, [document.title, editor, loaded, title])
 
-  const keyboard = useKeptKeyboard(rootRef)
+  const keyboard = useKeptKeyboard(editor, rootRef)
 
   const contentWidth = gridWidths(visible, state.columnSizing, undefined).content
   const { availableWidth, frameHeight } = useEditorLayout(
@@ -178,11 +178,7 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
       ref={rootRef}
       tabIndex={-1}
       onBlur={keyboard.onBlur}
-      onFocus={({ target }) => {
-        keyboard.onFocus()
-        // As long as a cell is chosen, the keys of the table are meant for it.
-        if (target === rootRef.current && editor.state.get().activeCell) editor.focusActiveCell()
-      }}
+      onFocus={keyboard.onFocus}
       onKeyDown={followKey}
       onPointerDown={followPress}
     >
@@ -252,15 +248,16 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
 
 /**
  * The record, column or button that has the keyboard may go with what it does. The table keeps the keyboard then, so that
- * Undo is meant for it.
+ * Undo is meant for it, and the chosen cell has it again.
  */
-function useKeptKeyboard(rootRef: RefObject<HTMLElement | null>) {
+function useKeptKeyboard(editor: TableEditor, rootRef: RefObject<HTMLElement | null>) {
   // What is taken out of the page while it has the keyboard tells nobody of a blur.
   const isHere = useRef(false)
   useLayoutEffect(() => {
     // An open panel keeps it, also when a choice there draws its list anew.
-    if (isHere.current && document.activeElement === document.body && !openLayer())
-      rootRef.current?.focus({ preventScroll: true })
+    if (!isHere.current || document.activeElement !== document.body || openLayer()) return
+    rootRef.current?.focus({ preventScroll: true })
+    if (editor.state.get().activeCell) editor.focusActiveCell()
   })
   return {
     onBlur: () => {

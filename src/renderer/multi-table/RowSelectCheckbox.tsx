@@ -1,6 +1,7 @@
 import { CheckIcon } from 'lucide-react'
 import type { MouseEvent } from 'react'
 import { cn } from '../controls/cn.ts'
+import { leaveCells } from './take-keyboard.ts'
 
 export interface RowSelectCheckboxProps {
   checked: boolean
@@ -32,7 +33,11 @@ export function RowSelectCheckbox({
         )}
         role="checkbox"
         type="button"
-        onClick={onToggle}
+        onClick={event => {
+          onToggle(event)
+          // Else the cell where the keyboard was would be chosen again, and the record no longer.
+          if (event.detail > 0) leaveCells(event.currentTarget)
+        }}
       >
         <CheckIcon className={cn('size-3', !checked && 'invisible')} strokeWidth={3} />
       </button>

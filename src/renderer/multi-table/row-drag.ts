@@ -4,6 +4,7 @@ import type { RowDropTarget } from './editor-types.ts'
 import { draggedRowIds, verticalDropSide } from './reorder.ts'
 import { moveRows } from './row-changes.ts'
 import type { TableEditor } from './table-editor.ts'
+import { leaveCells } from './take-keyboard.ts'
 
 export const GRID_DRAG_THRESHOLD_PX = 4
 const AUTO_SCROLL_EDGE_PX = 48
@@ -24,8 +25,7 @@ export function startRowDrag(editor: TableEditor, press: PointerEvent, rowId: st
   )
   editor.commitEdit()
   editor.clearCellSelection()
-  // The keys that follow are meant for the records, but for none of their cells.
-  press.currentTarget.closest<HTMLElement>('[data-multi-table-editor]')?.focus({ preventScroll: true })
+  leaveCells(press.currentTarget)
   editor.anchorRowId = rowId
   editor.set({ checkedRows: { ...checkedRows, [rowId]: true } })
 

@@ -16,3 +16,8 @@ export function takeKeyboardSelecting(element: HTMLInputElement | null): void {
   takeKeyboard(element)
   element?.select()
 }
+
+/** The keys that follow are meant for the table as a whole, and for none of its cells. */
+export function leaveCells(from: Element): void {
+  takeKeyboard(from.closest<HTMLElement>('[data-multi-table-editor]'))
+}

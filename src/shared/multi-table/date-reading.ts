@@ -6,9 +6,12 @@ const DAY_ALONE = /^(?:[+-]\d{6}|\d{4})(?:-\d\d(?:-\d\d)?)?$/
  */
 export function readDate(text: string): number | undefined {
   const trimmed = text.trim()
-  const instant = DAY_ALONE.test(trimmed) ? localMidnight(trimmed) : Date.parse(trimmed)
+  const instant = DAY_ALONE.test(trimmed) ? localMidnight(trimmed) : parseDate(trimmed)
   return Number.isNaN(instant) ? undefined : instant
 }
+
+/** A number alone is none, though the platform takes 4 for a day in April 2001. */
+const parseDate = (text: string) => (Number.isNaN(Number(text)) ? Date.parse(text) : Number.NaN)
 
 /** The start of the local day that the text names. */
 export function localDayStart(text: string): number | undefined {

@@ -39,7 +39,7 @@ describe('retyping', () => {
     [{}, ['a, b', 'c'], { type: 'multi-select' }, [['a, b'], ['c']]],
     [{}, ['1e3', 'x', ' '], { type: 'number' }, [1000, undefined, 0]],
     [{}, ['true', 'yes'], { type: 'boolean' }, [true, undefined]],
-    [{}, ['2026-03-01', 'soon'], { type: 'date' }, ['2026-03-01', undefined]],
+    [{}, ['2026-03-01', 'soon', '4'], { type: 'date' }, ['2026-03-01', undefined, undefined]],
     [{}, ['constructor', '  ', '__proto__'], { type: 'select' }, ['constructor', undefined, '__proto__']],
     [{}, ['https://a.example/', 'x'], { type: 'link' }, [expect.stringContaining('legacy-link'), undefined]],
     [{ type: 'boolean' }, [true, false], { type: 'text' }, ['true', undefined]],

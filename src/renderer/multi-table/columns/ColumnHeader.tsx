@@ -5,6 +5,7 @@ import { cn } from '../../controls/cn.ts'
 import { DropdownMenu, DropdownMenuTrigger } from '../../controls/dropdown-menu.tsx'
 import { Popover, PopoverAnchor } from '../../controls/popover.tsx'
 import type { ColumnHeaderProps } from '../editor-types.ts'
+import { leaveCells } from '../take-keyboard.ts'
 import { ColumnMenu } from './ColumnMenu.tsx'
 import { FieldPropertyEditor } from './FieldPropertyEditor.tsx'
 import { fieldTypeIcon } from './field-type-icon.ts'
@@ -42,9 +43,7 @@ export function ColumnHeader(props: ColumnHeaderProps) {
           onClick={event => {
             if (!isOwn(event)) return
             props.onSelect()
-            // Neither a cell nor a text around the table is meant by the keys that follow a press here.
-            const table = event.currentTarget.closest<HTMLElement>('[data-multi-table-editor]')
-            if (event.detail > 0) table?.focus({ preventScroll: true })
+            if (event.detail > 0) leaveCells(event.currentTarget)
           }}
           onDoubleClick={event => {
             if (isOwn(event)) openEditor()

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { cn } from '../../controls/cn.ts'
 import type { MultiTableToolbarProps } from '../editor-types.ts'
+import { leaveCells } from '../take-keyboard.ts'
 import { ViewBar } from '../views/ViewBar.tsx'
 import { FieldsMenu } from './FieldsMenu.tsx'
 import { FilterPanel } from './FilterPanel.tsx'
@@ -88,7 +89,7 @@ function TitleField({ onTitleChange, onTitleCommit, title, titleClassName }: Mul
       onBlur={event => onTitleCommit(event.target.value)}
       onChange={event => onTitleChange(event.target.value)}
       onKeyDown={event => {
-        if (event.key === 'Enter' && !event.nativeEvent.isComposing) event.currentTarget.blur()
+        if (event.key === 'Enter' && !event.nativeEvent.isComposing) leaveCells(event.currentTarget)
       }}
     />
   )

@@ -2,6 +2,7 @@ import { SearchIcon, XIcon } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { Button } from '../../controls/button.tsx'
 import { cn } from '../../controls/cn.ts'
+import { leaveCells } from '../take-keyboard.ts'
 
 export interface SearchBoxProps {
   search: string
@@ -62,10 +63,7 @@ export function SearchBox({ onSearch, search }: SearchBoxProps) {
           event.stopPropagation()
           if (!isEscape) return
           onSearch('')
-          // To the table as a whole: nobody has chosen a cell.
-          event.currentTarget
-            .closest<HTMLElement>('[data-multi-table-editor]')
-            ?.focus({ preventScroll: true })
+          leaveCells(event.currentTarget)
         }}
       />
       {search !== '' && (
