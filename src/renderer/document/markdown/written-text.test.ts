@@ -90,6 +90,12 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'b \\<!-- c <!-- a -->\n',
   ],
   [
+    'a text that looks like a comment',
+    'One \\<!-- two -->\n',
+    () => replace('two', 'three'),
+    'One \\<!-- three -->\n',
+  ],
+  [
     'a comment at the beginning of a line that becomes a heading',
     '<!-- a --> One\n',
     () => editor.updateBlock(blockWith('One').id, { type: 'heading', props: { level: 2 } }),
@@ -100,6 +106,17 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'One<br/>\nTwo\n',
     () => replace('One', 'One more'),
     'One more<br/>\nTwo\n',
+  ],
+  [
+    'the title of a link that is joined to a heading',
+    'One\n===\n[a](https://a.b/c_(d) "e") f\n',
+    () => {
+      const [one, two] = editor.document as unknown as BlockRecord[]
+      const content = [...(one!.content as object[]), ...(two!.content as object[])]
+      editor.removeBlocks([two!.id])
+      editor.updateBlock(one!.id, { content } as never)
+    },
+    '# One[a](https://a.b/c_(d) "e") f\n',
   ],
   [
     'a table with its columns in line',
