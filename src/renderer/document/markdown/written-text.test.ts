@@ -231,6 +231,12 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'See [c][2].\n\n[2]: https://c.d\n',
   ],
   [
+    'an address by label, which goes from between a list and code with an indent',
+    '- [a][1]\n\n[1]: https://a.b\n  ```\n  c\n  ```\n',
+    () => editor.updateBlock(blockWith('a').id, { content: 'b' } as never),
+    '- b\n\n```\nc\n```\n',
+  ],
+  [
     'an address by label, which goes once its link has it',
     '2. [x] one\n\n[a][] b\n\n[a]: <https://a.b>\n',
     () => {
