@@ -332,7 +332,8 @@ function* waysToMerge(old: string, written: string, edited: string): Generator<M
   const end = old.trimEnd().length
   const isInWay = theirs.some(their => isUnseen(their) && isBesideEdit(their))
   const goals: Goal[] = [{}]
-  if (isInWay) goals.push({ isTight: true }, { block: lineEnd }, { block: end }, { words: lineEnd })
+  if (isInWay)
+    goals.push({ isTight: true }, { block: lineEnd }, { block: end, isTight: true }, { words: lineEnd })
   for (const [level, keeps] of KEEPINGS.entries()) {
     const isCode = level === KEEPINGS.length - 1
     for (const goal of goals) {

@@ -75,6 +75,15 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'One __a__<!-- b -->Two [c][1].\n\n[1]: https://a.b "d"\n',
   ],
   [
+    'comments behind and between two lines that are joined',
+    'One <!-- a -->\n<!-- b -->\nTwo\n',
+    () => {
+      editor.removeBlocks([blockWith('Two').id])
+      editor.updateBlock(blockWith('One').id, { content: 'OneTwo' } as never)
+    },
+    'One<!-- a -->Two\n<!-- b -->\n',
+  ],
+  [
     'a comment that goes along with the words before it',
     'One\n \nTwo <!-- a -->\n\nThree\n',
     () => {
