@@ -1,4 +1,3 @@
-import { isListItemType } from '../blocks/document-defaults.ts'
 import type { ReadPiece } from './markdown-reader.ts'
 
 const LABEL = /^\s*(\[(?:\\.|[^\]\\])+\]):/
@@ -41,14 +40,14 @@ function below<Piece extends ShownPiece>(gone: Piece, piece: Piece, isFirst: boo
   const widest = gone.gap.length > piece.gap.length && piece.text ? gone.gap : piece.gap
   return {
     ...piece,
-    text: isListItemType(piece.blocks[0]?.type) ? piece.text : withoutIndent(piece.text),
+    text: piece.blocks[0]?.type === 'codeBlock' ? withoutIndent(piece.text) : piece.text,
     emptyParagraphs,
     gap: isFirst || count > 0 ? lineEnds : widest,
     shown: [...gone.shown.slice(0, count), ...piece.shown],
   }
 }
 
-/** Below a list it would make a part of its last item. */
+/** Below a list it would make the code a part of its last item. */
 const withoutIndent = (text: string) => {
   const { length } = /^ {0,3}(?! )/.exec(text)?.[0] ?? ''
   return length > 0 ? text.replace(new RegExp(`^ {1,${length}}`, 'gm'), '') : text
