@@ -19,7 +19,7 @@ const UNSEEN_MARKS = /[\ufded-\ufdef]/g
 
 export const asUnseen = (text: string) => UNSEEN_BLOCK + text + UNSEEN_END
 
-const COMMENT = '(?:<!--(?:(?!-->)[\\s\\S])*-->|<a [^<>]*></a>)'
+const COMMENT = '(?:(?<!\\\\)<!--(?:(?!-->)[\\s\\S])*-->|<a [^<>]*></a>)'
 /** At the end of a line the blanks before it are unseen, too. */
 const WORDS_UNSEEN = new RegExp(`(?:[ \\t]*${COMMENT})+(?=[ \\t]*(?:\\n|$))|${COMMENT}`, 'g')
 
@@ -120,9 +120,7 @@ const isWithin = (inner: Change, outer: Change) =>
   !(inner.start === inner.end && (inner.start === outer.start || inner.start === outer.end))
 
 const isOver = (one: Change, other: Change) =>
-  (one.start < other.end &&
-    other.start < one.end &&
-    Math.max(one.start, other.start) < Math.min(one.end, other.end)) ||
+  Math.max(one.start, other.start) < Math.min(one.end, other.end) ||
   isWithin(one, other) ||
   isWithin(other, one)
 
@@ -226,23 +224,21 @@ const KEEPINGS: Keeping[] = [
   () => undefined,
 ]
 
-const WITHIN_BLANKS = /^([ \t]*)(.*?)([ \t]*)$/s
+const blanksAround = (text: string) => [/^[ \t]*/.exec(text)![0], /(?<![ \t])[ \t]*$/.exec(text)![0]] as const
 
 /** Blanks beside a mark are no part of it: a word may have come between them. */
 function* withBlanksApart(old: string, { end, start, text }: Change): Generator<Change> {
-  const [above, marks, below] = WITHIN_BLANKS.exec(old.slice(start, end))!.slice(1) as [
-    string,
-    string,
-    string,
-  ]
-  const [aboveNow, marksNow, belowNow] = WITHIN_BLANKS.exec(text)!.slice(1) as [string, string, string]
+  const [marks, marksNow] = [old.slice(start, end).trim(), text.trim()]
   if (!marks || !marksNow) {
     yield { end, start, text }
     return
   }
+  const [above, below] = blanksAround(old.slice(start, end))
+  const [aboveNow, belowNow] = blanksAround(text)
   const [from, to] = [start + above.length, end - below.length]
-  if (above !== aboveNow) yield { end: from, start, text: aboveNow }
-  yield { end: to, start: from, text: marksNow }
+  if (above && above !== aboveNow) yield { end: from, start, text: aboveNow }
+  // One that only they have belongs to what it sets apart, such as the title of a link.
+  yield { end: to, start: from, text: text.slice(above ? aboveNow.length : 0, text.length - belowNow.length) }
   if (below !== belowNow) yield { end, start: to, text: belowNow }
 }
 
@@ -336,10 +332,8 @@ function* waysToMerge(old: string, written: string, edited: string): Generator<M
   const end = old.trimEnd().length
   const isInWay = theirs.some(their => isUnseen(their) && isBesideEdit(their))
   const goals: Goal[] = [{}]
-  if (isInWay) {
-    goals.push({ isTight: true }, { block: lineEnd }, { block: end }, { block: end, isTight: true })
-    goals.push({ words: lineEnd }, { block: end, words: lineEnd })
-  }
+  if (isInWay)
+    goals.push({ isTight: true }, { block: lineEnd }, { block: end, isTight: true }, { words: lineEnd })
   for (const [level, keeps] of KEEPINGS.entries()) {
     const isCode = level === KEEPINGS.length - 1
     for (const goal of goals) {

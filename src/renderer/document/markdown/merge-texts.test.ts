@@ -15,6 +15,13 @@ test.each<[string, string, Change, Change, string?]>([
   ['the end of a line', 'one two three\n', ['three', 'three m'], ['three', 'three t'], 'one two three m t\n'],
   ['paragraphs', 'a\n\nb\n\nc\n', ['b', 'b m'], ['a', 'a t']],
   ['a line above the first one', 'a\n\nb\n', ['b', 'b m'], ['a', 't\n\na']],
+  [
+    'the first line below a byte order mark',
+    '\ufeffone two\n\nb\n',
+    ['one two\n\n', ''],
+    ['two', 'three'],
+    '\ufeffone three\n\nb\n',
+  ],
   ['a line that they delete', 'a\n\nb\n\nc\n', ['b', 'b m'], ['b\n\n', ''], 'a\n\nb m\n\nc\n'],
   ['all that they delete', 'a\n', ['a', 'a\n\nm'], ['a\n', ''], 'm\n'],
   [

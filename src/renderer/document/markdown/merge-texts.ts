@@ -35,13 +35,17 @@ const END = 'end of the text'
 export function mergeTexts(base: string, mine: string, theirs: string): string {
   if (mine === base || mine === theirs) return theirs
   if (theirs === base) return mine
-  const [before, ours, others] = [base, mine, theirs].map(text => linesOf(text.replace(TRAILERS, '')))
+  // A byte order mark belongs to the file, not to its first line.
+  const [mark] = /^\ufeff?/.exec(theirs)!
+  const [before, ours, others] = [base, mine, theirs].map(text =>
+    linesOf(text.replace(/^\ufeff/, '').replace(TRAILERS, '')),
+  )
   // How a text ends says nothing where there is none.
   const lines =
     ours!.length === 1
       ? others!
       : mergeChanges(before!, ours!, others!, others!.length === 1 ? { settle: mergeLines } : MERGING)
-  return lines.map((line, index) => gapOf(line, lines[index - 1]) + textOf(line)).join('')
+  return mark + lines.map((line, index) => gapOf(line, lines[index - 1]) + textOf(line)).join('')
 }
 
 const MERGING = {

@@ -40,10 +40,17 @@ function below<Piece extends ShownPiece>(gone: Piece, piece: Piece, isFirst: boo
   const widest = gone.gap.length > piece.gap.length && piece.text ? gone.gap : piece.gap
   return {
     ...piece,
+    text: piece.blocks[0]?.type === 'codeBlock' ? withoutIndent(piece.text) : piece.text,
     emptyParagraphs,
     gap: isFirst || count > 0 ? lineEnds : widest,
     shown: [...gone.shown.slice(0, count), ...piece.shown],
   }
+}
+
+/** Below a list it would make the code a part of its last item. */
+const withoutIndent = (text: string) => {
+  const { length } = /^ {0,3}(?! )/.exec(text)?.[0] ?? ''
+  return length > 0 ? text.replace(new RegExp(`^ {1,${length}}`, 'gm'), '') : text
 }
 
 /** Links may write a label in other letters, and wrap it, also in a quote. */

@@ -75,6 +75,15 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'One __a__<!-- b -->Two [c][1].\n\n[1]: https://a.b "d"\n',
   ],
   [
+    'comments behind and between two lines that are joined',
+    'One <!-- a -->\n<!-- b -->\nTwo\n',
+    () => {
+      editor.removeBlocks([blockWith('Two').id])
+      editor.updateBlock(blockWith('One').id, { content: 'OneTwo' } as never)
+    },
+    'One<!-- a -->Two\n<!-- b -->\n',
+  ],
+  [
     'a comment that goes along with the words before it',
     'One\n \nTwo <!-- a -->\n\nThree\n',
     () => {
@@ -90,6 +99,12 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'b \\<!-- c <!-- a -->\n',
   ],
   [
+    'a text that looks like a comment',
+    'One \\<!-- two -->\n',
+    () => replace('two', 'three'),
+    'One \\<!-- three -->\n',
+  ],
+  [
     'a comment at the beginning of a line that becomes a heading',
     '<!-- a --> One\n',
     () => editor.updateBlock(blockWith('One').id, { type: 'heading', props: { level: 2 } }),
@@ -100,6 +115,17 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'One<br/>\nTwo\n',
     () => replace('One', 'One more'),
     'One more<br/>\nTwo\n',
+  ],
+  [
+    'the title of a link that is joined to a heading',
+    'One\n===\n[a](https://a.b/c_(d) "e") f\n',
+    () => {
+      const [one, two] = editor.document as unknown as BlockRecord[]
+      const content = [...(one!.content as object[]), ...(two!.content as object[])]
+      editor.removeBlocks([two!.id])
+      editor.updateBlock(one!.id, { content } as never)
+    },
+    '# One[a](https://a.b/c_(d) "e") f\n',
   ],
   [
     'a table with its columns in line',
@@ -212,6 +238,12 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'See [a][1] and [b][2].\n\nSee [c][2].\n\n[1]: https://a.b\n[2]: https://c.d\n',
     () => editor.removeBlocks([blockWith(' and ').id]),
     'See [c][2].\n\n[2]: https://c.d\n',
+  ],
+  [
+    'an address by label, which goes from between a list and code with an indent',
+    '- [a][1]\n\n[1]: https://a.b\n  ```\n  c\n  ```\n',
+    () => editor.updateBlock(blockWith('a').id, { content: 'b' } as never),
+    '- b\n\n```\nc\n```\n',
   ],
   [
     'an address by label, which goes once its link has it',
