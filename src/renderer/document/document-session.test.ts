@@ -248,18 +248,23 @@ test('who writes a file again and again from an older text takes nothing out of 
   expect(store.writes.at(-1)).toBe('# Plan\n\nfirst one two three\nONE\nTWO\nTHREE\nlast\n')
 })
 
-test.each([1, 8])('what %d saves have put into a file is gone when an old text is back', async saves => {
+test.each([
+  { isKept: false, pause: 1500, saves: 1 },
+  { isKept: false, pause: 1500, saves: 8 },
+  { isKept: true, pause: 500, saves: 8 },
+])('an old text that comes back takes out what is saved, not what is being written: %o', async wanted => {
   const old = '# Plan\n\nfirst\n'
   const { session, store, type } = await open(old, '/p/Plan.md')
-  for (let count = 0; count < saves; count++) {
-    type('word')
+  for (let count = 0; count < wanted.saves; count++) {
     await vi.advanceTimersByTimeAsync(1000)
+    type('word')
   }
-  await vi.advanceTimersByTimeAsync(500)
+  await vi.advanceTimersByTimeAsync(350 + wanted.pause)
+  const expected = wanted.isKept ? session.toMarkdown() : old
   store.writes.push(old)
   void session.resource.refresh()
   await vi.advanceTimersByTimeAsync(3000)
-  expect([session.toMarkdown(), store.writes.at(-1)]).toEqual([old, old])
+  expect([session.toMarkdown(), store.writes.at(-1)]).toEqual([expected, expected])
 })
 
 test('an agent that writes the file anew has changed what it read', async () => {

@@ -93,18 +93,18 @@ export class ReplacedTexts {
   }
 
   /**
-   * What somebody had read who has written this text: the one that it differs least from. But who only takes out words, or
-   * brings an old text back, as `git checkout` does, means the newest one.
+   * What somebody had read who has written this text: the one that it differs least from. But who adds nothing has taken
+   * words out, or brought an old text back, as `git checkout` does. He means the newest one, unless it was only just saved.
    */
   baseOf(text: string, newest: StoredText, noticed: number): StoredText {
     const { texts } = this
     if (texts.length === 0) return newest
     const changes = [newest, ...texts].map(stored => ({ stored, ...changeOf(stored.text ?? '', text) }))
-    const isFresh = noticed - this.#texts[0]!.time < UNREAD_MS
-    if (!isFresh && changes.some(({ added }) => added === 0)) return newest
-    return changes.reduce((least, change) =>
+    const { stored: nearest } = changes.reduce((least, change) =>
       change.added + change.removed < least.added + least.removed ? change : least,
-    ).stored
+    )
+    if (nearest === newest || changes.every(({ added }) => added > 0)) return nearest
+    return noticed - this.#texts[0]!.time < UNREAD_MS ? { text } : newest
   }
 
   #recent() {
