@@ -257,6 +257,7 @@ test.each([
   const { session, store, type } = await open(old, '/p/Plan.md')
   for (let count = 0; count < wanted.saves; count++) {
     await vi.advanceTimersByTimeAsync(1000)
+    session.editor.updateBlock(session.editor.document[1]!, { content: 'other' })
     type('word')
   }
   await vi.advanceTimersByTimeAsync(350 + wanted.pause)

@@ -82,6 +82,8 @@ const UNREAD_MS = 1000
  */
 export class ReplacedTexts {
   #texts: { stored: StoredText; time: number }[] = []
+  /** The last one that was not written here, however long ago. */
+  ofOthers = ''
 
   add(stored: StoredText | undefined): void {
     if (stored) this.#texts = [{ stored, time: performance.now() }, ...this.#recent()]
@@ -103,7 +105,8 @@ export class ReplacedTexts {
     const { stored: nearest } = changes.reduce((least, change) =>
       change.added + change.removed < least.added + least.removed ? change : least,
     )
-    if (nearest === newest || changes.every(({ added }) => added > 0)) return nearest
+    const isNew = [changeOf(this.ofOthers, text), ...changes].every(({ added }) => added > 0)
+    if (nearest === newest || isNew) return nearest
     return noticed - this.#texts[0]!.time < UNREAD_MS ? { text } : newest
   }
 
