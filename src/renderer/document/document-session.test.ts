@@ -268,6 +268,16 @@ test.each([
   expect([session.toMarkdown(), store.writes.at(-1)]).toEqual([expected, expected])
 })
 
+test('who takes out a line of the text before the last save has taken out that line alone', async () => {
+  const { session, store, type } = await open('# Plan\n\nfirst\n\nsecond\n', '/p/Plan.md')
+  type('mine')
+  await vi.advanceTimersByTimeAsync(400)
+  store.writes.push('# Plan\n\nsecond\n')
+  void session.resource.refresh()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(store.writes.at(-1)).toBe('# Plan\n\nsecond\n\nmine\n')
+})
+
 test('an agent that writes the file anew has changed what it read', async () => {
   const { session, store, type } = await open('# Plan\n\nfirst\n', '/p/Plan.md')
   await readFromLiveEditor('p', ['note'], undefined)

@@ -107,7 +107,8 @@ export class ReplacedTexts {
     )
     const isNew = [changeOf(this.ofOthers, text), ...changes].every(({ added }) => added > 0)
     if (nearest === newest || isNew) return nearest
-    return noticed - this.#texts[0]!.time < UNREAD_MS ? { text } : newest
+    if (noticed - this.#texts[0]!.time >= UNREAD_MS) return newest
+    return text === this.ofOthers ? { text } : nearest
   }
 
   #recent() {
