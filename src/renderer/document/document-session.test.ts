@@ -257,15 +257,21 @@ test.each([
   const { session, store, type } = await open(old, '/p/Plan.md')
   for (let count = 0; count < wanted.saves; count++) {
     await vi.advanceTimersByTimeAsync(1000)
-    session.editor.updateBlock(session.editor.document[1]!, { content: 'other' })
+    session.editor.updateBlock(session.editor.document[1]!, { content: `other ${'word '.repeat(count)}` })
     type('word')
   }
   await vi.advanceTimersByTimeAsync(350 + wanted.pause)
-  const expected = wanted.isKept ? session.toMarkdown() : old
+  const saved = session.toMarkdown()
+  const expected = wanted.isKept ? saved : old
   store.writes.push(old)
   void session.resource.refresh()
   await vi.advanceTimersByTimeAsync(3000)
   expect([session.toMarkdown(), store.writes.at(-1)]).toEqual([expected, expected])
+  // As `git stash pop` does.
+  store.writes.push(saved)
+  void session.resource.refresh()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect([session.toMarkdown(), store.writes.at(-1)]).toEqual([saved, saved])
 })
 
 test('who takes out a line of the text before the last save has taken out that line alone', async () => {

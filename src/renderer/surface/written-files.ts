@@ -107,8 +107,10 @@ export class ReplacedTexts {
     )
     const isNew = [changeOf(this.ofOthers, text), ...changes].every(({ added }) => added > 0)
     if (nearest === newest || isNew) return nearest
-    if (noticed - this.#texts[0]!.time >= UNREAD_MS) return newest
-    return text === this.ofOthers ? { text } : nearest
+    if (noticed - this.#texts[0]!.time < UNREAD_MS) return text === this.ofOthers ? { text } : nearest
+    // What comes next, with `git stash pop` perhaps, was made from this one.
+    this.#texts = []
+    return newest
   }
 
   #recent() {
