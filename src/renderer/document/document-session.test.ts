@@ -248,18 +248,40 @@ test('who writes a file again and again from an older text takes nothing out of 
   expect(store.writes.at(-1)).toBe('# Plan\n\nfirst one two three\nONE\nTWO\nTHREE\nlast\n')
 })
 
-test.each([1, 8])('what %d saves have put into a file is gone when an old text is back', async saves => {
+test.each([
+  { isKept: false, pause: 1500, saves: 1 },
+  { isKept: false, pause: 1500, saves: 8 },
+  { isKept: true, pause: 500, saves: 8 },
+])('an old text that comes back takes out what is saved, not what is being written: %o', async wanted => {
   const old = '# Plan\n\nfirst\n'
   const { session, store, type } = await open(old, '/p/Plan.md')
-  for (let count = 0; count < saves; count++) {
-    type('word')
+  for (let count = 0; count < wanted.saves; count++) {
     await vi.advanceTimersByTimeAsync(1000)
+    session.editor.updateBlock(session.editor.document[1]!, { content: `other ${'word '.repeat(count)}` })
+    type('word')
   }
-  await vi.advanceTimersByTimeAsync(500)
+  await vi.advanceTimersByTimeAsync(350 + wanted.pause)
+  const saved = session.toMarkdown()
+  const expected = wanted.isKept ? saved : old
   store.writes.push(old)
   void session.resource.refresh()
   await vi.advanceTimersByTimeAsync(3000)
-  expect([session.toMarkdown(), store.writes.at(-1)]).toEqual([old, old])
+  expect([session.toMarkdown(), store.writes.at(-1)]).toEqual([expected, expected])
+  // As `git stash pop` does.
+  store.writes.push(saved)
+  void session.resource.refresh()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect([session.toMarkdown(), store.writes.at(-1)]).toEqual([saved, saved])
+})
+
+test('who takes out a line of the text before the last save has taken out that line alone', async () => {
+  const { session, store, type } = await open('# Plan\n\nfirst\n\nsecond\n', '/p/Plan.md')
+  type('mine')
+  await vi.advanceTimersByTimeAsync(400)
+  store.writes.push('# Plan\n\nsecond\n')
+  void session.resource.refresh()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(store.writes.at(-1)).toBe('# Plan\n\nsecond\n\nmine\n')
 })
 
 test('an agent that writes the file anew has changed what it read', async () => {

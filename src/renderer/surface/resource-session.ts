@@ -200,6 +200,7 @@ export class ResourceSession {
       await this.#read(stored.text)
       if (load !== this.#loadCount) return
       this.#stored = stored
+      this.#replaced.ofOthers = stored.text ?? ''
       this.#declined = undefined
       this.#savedEditCount = this.#editCount
       this.#saves.discard()
@@ -486,6 +487,7 @@ export class ResourceSession {
       this.#askToOverwrite()
     }
     this.#stored = theirs
+    this.#replaced.ofOthers = theirs.text
     return true
   }
 

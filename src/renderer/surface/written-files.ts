@@ -82,6 +82,8 @@ const UNREAD_MS = 1000
  */
 export class ReplacedTexts {
   #texts: { stored: StoredText; time: number }[] = []
+  /** The last one that was not written here, however long ago. */
+  ofOthers = ''
 
   add(stored: StoredText | undefined): void {
     if (stored) this.#texts = [{ stored, time: performance.now() }, ...this.#recent()]
@@ -93,18 +95,22 @@ export class ReplacedTexts {
   }
 
   /**
-   * What somebody had read who has written this text: the one that it differs least from. But who only takes out words, or
-   * brings an old text back, as `git checkout` does, means the newest one.
+   * What somebody had read who has written this text: the one that it differs least from. But who adds nothing has taken
+   * words out, or brought an old text back, as `git checkout` does. He means the newest one, unless it was only just saved.
    */
   baseOf(text: string, newest: StoredText, noticed: number): StoredText {
     const { texts } = this
     if (texts.length === 0) return newest
     const changes = [newest, ...texts].map(stored => ({ stored, ...changeOf(stored.text ?? '', text) }))
-    const isFresh = noticed - this.#texts[0]!.time < UNREAD_MS
-    if (!isFresh && changes.some(({ added }) => added === 0)) return newest
-    return changes.reduce((least, change) =>
+    const { stored: nearest } = changes.reduce((least, change) =>
       change.added + change.removed < least.added + least.removed ? change : least,
-    ).stored
+    )
+    const isNew = [changeOf(this.ofOthers, text), ...changes].every(({ added }) => added > 0)
+    if (nearest === newest || isNew) return nearest
+    if (noticed - this.#texts[0]!.time < UNREAD_MS) return text === this.ofOthers ? { text } : nearest
+    // What comes next, with `git stash pop` perhaps, was made from this one.
+    this.#texts = []
+    return newest
   }
 
   #recent() {
@@ -113,23 +119,19 @@ export class ReplacedTexts {
   }
 }
 
-/** How many words and signs stand in one of two texts alone. */
+/** How many words and signs stand in one of two texts alone. They are looked for only in the lines that differ. */
 function changeOf(old: string, text: string): { added: number; removed: number } {
-  const shorter = Math.min(old.length, text.length)
-  let start = 0
-  while (start < shorter && old[start] === text[start]) start++
-  let end = 0
-  while (end < shorter - start && old.at(-1 - end) === text.at(-1 - end)) end++
-  // Whole words are counted.
-  while (start > 0 && /\S/.test(old[start - 1]!)) start--
-  while (end > 0 && /\S/.test(old.at(-end)!)) end--
-  const counts = new Map<string, number>()
-  const count = (part: string, value: number) => {
-    for (const word of wordsOf(part)) counts.set(word, (counts.get(word) ?? 0) + value)
+  const lines = new Map<string, number>()
+  for (const line of text.split('\n')) lines.set(line, (lines.get(line) ?? 0) + 1)
+  for (const line of old.split('\n')) lines.set(line, (lines.get(line) ?? 0) - 1)
+  const words = new Map<string, number>()
+  for (const [line, count] of lines) {
+    if (count !== 0) for (const word of wordsOf(line)) words.set(word, (words.get(word) ?? 0) + count)
   }
-  count(text.slice(start, text.length - end), 1)
-  count(old.slice(start, old.length - end), -1)
-  const sum = (sign: number) =>
-    [...counts.values()].reduce((total, value) => total + Math.max(0, sign * value), 0)
-  return { added: sum(1), removed: sum(-1) }
+  let [added, removed] = [0, 0]
+  for (const count of words.values()) {
+    if (count > 0) added += count
+    else removed -= count
+  }
+  return { added, removed }
 }
