@@ -83,12 +83,13 @@ test('files, mentions, selected text and skills reach Codex and Claude as each u
     CODEX_BIN: path.join(home, 'codex'),
     CODEX_HOME: homes.codex,
   })
-  /** The message that an agent got with these words. */
+  /** The message that an agent got with these words. What is to be remembered of it is asked with a copy. */
   const received = (folder: string, words: string): string | undefined => {
     const sessions = readdirSync(folder).map(name =>
       JSON.parse(readFileSync(path.join(folder, name), 'utf8')),
     )
-    return sessions.flatMap(({ inputs }) => inputs).find(input => input.includes(words))
+    const isMessage = (input: string) => input.includes(words) && !input.startsWith('{')
+    return sessions.flatMap(({ inputs }) => inputs).find(isMessage)
   }
 
   const box = messageBox(page)
