@@ -98,6 +98,17 @@ test('records are searched and narrowed, also by fields that are hidden', async 
   await expect.poll(() => stored().views[0]).toMatchObject({ filterConjunction: 'or', filters: [{}, {}] })
 })
 
+test('what is typed for a new record that the search hides goes into no other one', async () => {
+  const { page, stored } = await openTable([{ search: 'en' }])
+  await page.locator('[data-multi-table-cell="row-2:count"]').click()
+  await page.getByRole('button', { name: 'New record' }).click()
+  await page.getByText('The new record is there, but the search or filter hides it.').waitFor()
+  await page.keyboard.type('Fay')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => stored().rows.length).toBe(5)
+  expect(stored().rows[1]!.cells).toEqual(RECORDS[1])
+})
+
 test('sort rules are put in order by dragging, and hidden fields come back', async () => {
   const { page, stored } = await openTable()
   const { keyboard } = page

@@ -129,6 +129,11 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
   }, [document.title, editor, loaded, title])
 
   const keyboard = useKeptKeyboard(editor, rootRef)
+  const isNewHidden = state.newRow?.place === 'hidden' && !state.newRow.isCard
+  useLayoutEffect(() => {
+    // Or the cell that was chosen before would have the keyboard again, and what is typed for the new record.
+    if (isNewHidden) rootRef.current?.focus({ preventScroll: true })
+  }, [isNewHidden])
 
   const contentWidth = gridWidths(visible, state.columnSizing, undefined).content
   const { availableWidth, frameHeight } = useEditorLayout(

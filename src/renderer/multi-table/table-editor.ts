@@ -475,7 +475,8 @@ export class TableEditor {
     const { newRow } = this.state.get()
     if (newRow?.place !== 'awaited' || rowIndexOf(this.host.document.rows, newRow.id) === -1) return
     const isShown = rowIndexOf(rows, newRow.id) !== -1
-    this.set({ newRow: { ...newRow, place: isShown ? 'shown' : 'hidden' } })
+    // What is typed next is for the new record, and must not go into the cell that was chosen before.
+    this.set({ ...(!isShown && NO_CELLS), newRow: { ...newRow, place: isShown ? 'shown' : 'hidden' } })
     // Between the cards there is no room to say so.
     if (!isShown && newRow.isCard) toast(HIDDEN_RECORD)
     if (isShown && !newRow.isCard && fields[0])
