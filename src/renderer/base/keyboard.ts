@@ -129,17 +129,24 @@ export function turnKeyboard<Change extends Promise<unknown> | undefined>(
   place = to
   loan = undefined
   lastWithin = new WeakMap()
+  turn = undefined
+  if (change) awaitChange(change)
+  soon(settle)
+  return change as Change
+}
+
+/** What is shown changes at the user's wish, and he stays where he is: what he types for it waits. */
+export function awaitChange<Change extends Promise<unknown>>(change: Change): Change {
   turn = change
   const end = () => {
     if (turn === change) endTurn()
   }
-  change?.then(end, () => {
+  change.then(end, () => {
     // It doesn't come, and what was typed for it is for nothing else.
     if (turn === change) endWait()
     end()
   })
-  soon(settle)
-  return change as Change
+  return change
 }
 
 /** What was asked for is shown. Who has gone to another field meanwhile stays there. */

@@ -12,7 +12,7 @@ import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { logFailure } from '../base/log-failure.ts'
 import { ValueStore } from '../base/value-store.ts'
 import { openSaveToFiles } from '../files/save-to-files.ts'
-import { archiveAgentTask, requestDeleteGroup } from '../tasks/archive-tasks.ts'
+import { requestDeleteGroup } from '../tasks/archive-tasks.ts'
 import { requestClose } from '../tasks/close-task.ts'
 import { createWorkspaceTab, duplicateTask } from '../tasks/create-task.ts'
 import {
@@ -22,7 +22,6 @@ import {
   setTaskPinned,
   ungroupTaskGroup,
 } from '../tasks/group-tasks.ts'
-import { isAgentRunning } from '../workspace/agent-statuses.ts'
 import { getWorkspace, type OpenWorkspace, updateWorkspace } from '../workspace/workspace-store.ts'
 import { selectedTaskNodes, selectForNow, selectTaskNodes } from './task-selection.ts'
 
@@ -114,7 +113,6 @@ export function requestRename(nodeId: string): void {
 async function runForTask(action: ContextMenuAction, tabId: string): Promise<unknown> {
   switch (action.kind) {
     case 'archive':
-      return archiveAgentTask(tabId, isAgentRunning(tabId))
     case 'delete':
       return requestClose(tabId)
     case 'duplicate':

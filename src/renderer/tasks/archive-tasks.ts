@@ -15,6 +15,7 @@ import { findTaskGroup, groupOfTask, removeTaskGroup } from '../../shared/tasks/
 import { findTask } from '../../shared/tasks/task-model.ts'
 import type { ClosedDraft, TaskGroup, WorkspaceTab } from '../../shared/workspace-record.ts'
 import { trackContentDeleted, trackTabClosed } from '../base/analytics.ts'
+import { awaitChange } from '../base/keyboard.ts'
 import { toast } from '../controls/toast.tsx'
 import {
   type ArchivedSession,
@@ -242,7 +243,7 @@ export async function requestDeleteGroup(groupId: string): Promise<boolean> {
     title: group.title,
   }
   if (members.length > 0 && !(await confirmed(request))) return false
-  return deleteTaskGroup(groupId)
+  return awaitChange(deleteTaskGroup(groupId))
 }
 
 /** Clears the whole Task list after a question. Files on disk stay as they are. */
@@ -256,13 +257,14 @@ export async function clearTasks(): Promise<boolean> {
   try {
     const current = getWorkspaceOf(workspace.projectId)
     if (!current) return false
-    const done = await archiveInOneGo({
+    const clearing = archiveInOneGo({
       change: clearedWorkspace,
       changedMessage: 'The Tasks list changed while its Agent Sessions were preparing.',
       chats: current.tabs.filter(isChat),
       currentChats: latest => latest.tabs.filter(isChat),
       workspace: current,
     })
+    const done = await awaitChange(clearing)
     if (!done) return false
   } catch (error) {
     console.warn('Failed to clear the Tasks.', error)

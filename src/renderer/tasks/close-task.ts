@@ -4,6 +4,7 @@ import { findTask } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { trackTabClosed } from '../base/analytics.ts'
 import { ipc } from '../base/ipc.ts'
+import { awaitChange } from '../base/keyboard.ts'
 import { isAgentRunning } from '../workspace/agent-statuses.ts'
 import { flushTaskData, requestFocusFileTask } from '../workspace/editor-requests.ts'
 import { workspaceSaved } from '../workspace/workspace-saving.ts'
@@ -55,7 +56,13 @@ async function closeOfficeEditor({ id: tabId, projectId }: WorkspaceTab): Promis
  * Closes a Task as the user asks for it: after a question where work would end or content would go. An agent's request
  * may have lost its right by the time of the answer: `assertAllowed` then throws, and nothing is closed.
  */
-export async function requestClose(tabId: string, assertAllowed?: () => void): Promise<boolean> {
+export function requestClose(tabId: string, assertAllowed?: () => void): Promise<boolean> {
+  const closing = closeAfterQuestion(tabId, assertAllowed)
+  // What is typed until it is known which Task is shown instead is for that one.
+  return tabId === getWorkspace()?.activeTabId ? awaitChange(closing) : closing
+}
+
+async function closeAfterQuestion(tabId: string, assertAllowed?: () => void): Promise<boolean> {
   const workspace = getWorkspace()
   const tab = workspace && findTask(workspace.tabs, tabId)
   if (!tab) return false
