@@ -109,7 +109,12 @@ function follow(window: BrowserWindow, page: BrowserPage): void {
     page.setFullScreen(true)
   })
   contents.on('leave-html-full-screen', () => page.setFullScreen(false))
+  contents.on('input-event', (_event, { type }) => {
+    if (type === 'mouseDown') page.isUntouched = false
+  })
   contents.on('before-input-event', (event, input) => {
+    const isFirstKey = input.type === 'keyDown' && page.isUntouched
+    if (isFirstKey) page.isUntouched = false
     const zoom = zoomChangeFor(input)
     const shortcut = isSidebarKey(input)
       ? 'toggle-sidebar'
@@ -122,6 +127,10 @@ function follow(window: BrowserWindow, page: BrowserPage): void {
       // What is typed behind it is for what it shows. Without its sidebar the page is still the same.
       if (shortcut !== 'toggle-sidebar') page.returnKeyboard()
       pushToWindow(window, IPC_CHANNELS.WORKSPACE_SHORTCUT, shortcut)
+    } else if (isFirstKey && input.key === 'F2') {
+      // Right behind a click on its row it names that.
+      page.returnKeyboard()
+      pushToWindow(window, IPC_CHANNELS.WINDOW_KEYS_PASSED, [input.key])
     } else return
     event.preventDefault()
   })
