@@ -434,7 +434,9 @@ function escapeHtmlText(text: string): string {
   return text.replace(/[\n\u00a0&<>"'\\`*_[\]{}#+.!|~^=$-]|:(?=\/\/)/g, escapeCharacter)
 }
 
-const escapeMarkup = (text: string) => text.replace(/[\n\u00a0&<>]/g, escapeCharacter)
+/** Of several blanks HTML shows one. */
+const escapeMarkup = (text: string) =>
+  text.replace(/[\n\u00a0&<>]/g, escapeCharacter).replace(/(?<= ) /g, '&nbsp;')
 
 function escapeAttribute(text: string): string {
   // A pipe would end a table's cell.

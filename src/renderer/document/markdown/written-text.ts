@@ -241,8 +241,11 @@ export class WrittenText {
     const last = this.#pieces.findLastIndex(({ shown }) => !shown.every(isEmpty))
     const known = countLast(this.#pieces.slice(Math.max(0, last)).flatMap(({ shown }) => shown))
     const count = countLast(document)
-    // Where nothing else is left, nothing is said.
-    if (count === document.length) return []
+    // Where nothing else is left, blank lines are none.
+    const shown = new Set(document.map(({ id }) => id))
+    const isOwn = ({ emptyParagraphs, shown: own }: Piece) =>
+      own.slice(emptyParagraphs.length).some(({ id }) => shown.has(id))
+    if (count === document.length && !this.#pieces.some(isOwn)) return []
     return count === known + 1 ? document.slice(0, -1) : document
   }
 
@@ -323,14 +326,15 @@ export class WrittenText {
     for (const arePaired of [true, false]) {
       for (const writer of [...(isHtml && arePaired ? [this.#html] : []), this.#sparing, this.#stored]) {
         if (reader.isTired) return undefined
-        const found = [false, true].map(isApart => {
+        const merge = (isApart: boolean) => {
           const [before, after] = [shown, now].map(list =>
             this.#writer.write(old, list, { isApart, spelled, writer }),
           )
           const written = old.map(piece => markedText(piece, spelled.has(piece), isApart)).join('')
           return this.#merge([before!, written, after!], reader, arePaired)
-        })
-        const best = leastChanged(old.map(({ gap, text }) => gap + text).join(''), found)
+        }
+        const close = merge(false)
+        const best = close?.isKept ? close : leastChanged(textOf(old), close, merge(true))
         if (best) return best
       }
     }
@@ -431,12 +435,12 @@ class TextReader {
 }
 
 /** Of two ways to write an edit the one that leaves more of the text as it was. */
-function leastChanged<Way extends { isKept: boolean; text: string }>(
+function leastChanged<Way extends { text: string }>(
   old: string,
-  ways: readonly (Way | undefined)[],
+  way: Way | undefined,
+  other: Way | undefined,
 ): Way | undefined {
-  const [way, other] = ways.filter(way => way !== undefined)
-  if (!way || !other || way.isKept || way.text === other.text) return way
+  if (!way || !other || way.text === other.text) return way ?? other
   return changedLength(old, other.text) < changedLength(old, way.text) ? other : way
 }
 
