@@ -313,6 +313,9 @@ const GIVING = NEAR.flatMap((isNear): IsGiving[] => [
   isNear,
 ])
 
+/** What of theirs stands before an edit at the same place: what begins what it holds, what is seen, all. */
+const FIRST = [isOpening, (their: Change) => !isUnseen(their), () => true]
+
 /** An edit in the old text, and how much of theirs stays beside it. */
 class Merging {
   /** Each change of theirs as it is, then in ways that keep less of it. The last one often is nothing at all. */
@@ -374,8 +377,8 @@ class Merging {
       return isGiving(this.old, their, nearest(this.edits, their))
     })
     const most = Math.max(1, ...giving.map(index => this.#ways[index]!.length))
-    const found = [true, false].flatMap(isOpeningFirst => {
-      const isGood = (chosen: readonly number[]) => isRight(this.#textOf(chosen, isOpeningFirst))
+    const found = FIRST.flatMap(isFirst => {
+      const isGood = (chosen: readonly number[]) => isRight(this.#textOf(chosen, isFirst))
       for (let level = 0; level < most; level++) {
         const chosen = this.#with(
           this.theirs.map(() => 0),
@@ -385,7 +388,7 @@ class Merging {
         if (!isGood(chosen)) continue
         const best = this.#givenBack(chosen, giving, isGood)
         const count = this.theirs.filter((their, index) => their === this.#ways[index]![best[index]!]).length
-        return [{ count, text: this.#textOf(best, isOpeningFirst) }]
+        return [{ count, text: this.#textOf(best, isFirst) }]
       }
       return []
     })
@@ -425,7 +428,7 @@ class Merging {
     return best
   }
 
-  #textOf(chosen: readonly number[], isOpeningFirst: boolean): string {
+  #textOf(chosen: readonly number[], isFirst: (their: Change) => boolean): string {
     const [first, last, moved]: [Change[], Change[], Change[]] = [[], [], []]
     const edits = new Map(this.edits.map(edit => [edit, edit]))
     for (const [index, way] of chosen.entries()) {
@@ -438,7 +441,7 @@ class Merging {
         const at = place + text.length - edit.text.length
         edits.set(edit, { ...edit, text: text.slice(0, at) + their.text + text.slice(at) })
       } else if (their.start !== this.theirs[index]!.start) moved.push(their)
-      else (isOpeningFirst && !isOpening(their) ? last : first).push(their)
+      else (isFirst(their) ? first : last).push(their)
     }
     return applied(this.old, [...first, ...edits.values(), ...last, ...moved])
   }

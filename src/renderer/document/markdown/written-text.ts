@@ -16,6 +16,7 @@ import { changedPart } from '../changed-blocks.ts'
 import { colorsOf, readsAs, tableWidthsOf } from './block-state.ts'
 import { editRows } from './changed-rows.ts'
 import { DocumentLexer } from './document-lexer.ts'
+import { BLOCK_TAGS, readHtmlTag } from './html-text.ts'
 import { LineEnds } from './line-ends.ts'
 import { type ReadMarkdown, type ReadPiece, readingOfMarkdown, readMarkdown } from './markdown-reader.ts'
 import { BlockWriter, blocksToStoredMarkdown, withFrontMatter } from './markdown-writer.ts'
@@ -165,12 +166,11 @@ export class WrittenText {
     const last = this.#versions.at(-1)
     const { end = 0, start = 0 } = this.#begun ? changedPart(this.#begun.document, document) : {}
     const begun = end === start + 1 ? this.#begun : undefined
-    const [first, again] = [begun?.pieces, this.#pieces].map(
-      pieces => pieces && this.#change(pieces, document),
-    )
-    const change = first?.isKept ? first : again
+    const goingOn = begun && this.#change(begun.pieces, document)
+    const isGoingOn = goingOn?.isKept === true
+    const change = isGoingOn ? goingOn : this.#change(this.#pieces, document)
     this.#begun = !change || change.isKept ? undefined : (begun ?? last)
-    const old = (first?.isKept && begun?.pieces) || this.#pieces
+    const old = isGoingOn ? begun!.pieces : this.#pieces
     return change && this.#finish(withoutUnusedLabels(change.pieces, old), change.needsColors)
   }
 
@@ -321,10 +321,14 @@ export class WrittenText {
   ) {
     const shown = old.flatMap(piece => piece.shown)
     // Markdown's marks are none in a block of HTML.
-    const isHtml = old.find(piece => spelled.has(piece))?.text.startsWith('<')
+    const tag = readHtmlTag(old.find(piece => spelled.has(piece))?.text ?? '')
     // Readers bear half of a pair of marks, so that comes last.
     for (const arePaired of [true, false]) {
-      for (const writer of [...(isHtml && arePaired ? [this.#html] : []), this.#sparing, this.#stored]) {
+      for (const writer of [
+        ...(arePaired && tag && BLOCK_TAGS.has(tag.name) ? [this.#html] : []),
+        this.#sparing,
+        this.#stored,
+      ]) {
         if (reader.isTired) return undefined
         const merge = (isApart: boolean) => {
           const [before, after] = [shown, now].map(list =>
