@@ -377,23 +377,24 @@ class Merging {
       return isGiving(this.old, their, nearest(this.edits, their))
     })
     const most = Math.max(1, ...giving.map(index => this.#ways[index]!.length))
-    const found = FIRST.flatMap(isFirst => {
-      const isGood = (chosen: readonly number[]) => isRight(this.#textOf(chosen, isFirst))
-      for (let level = 0; level < most; level++) {
-        const chosen = this.#with(
+    let best: Merged & { count: number } = { count: -1, isKept: false, text: '' }
+    for (const isFirst of FIRST) {
+      const textOf = (chosen: readonly number[]) => this.#textOf(chosen, isFirst)
+      for (let level = 0; level < most && !best.isKept; level++) {
+        const begun = this.#with(
           this.theirs.map(() => 0),
           giving,
           level,
         )
-        if (!isGood(chosen)) continue
-        const best = this.#givenBack(chosen, giving, isGood)
-        const count = this.theirs.filter((their, index) => their === this.#ways[index]![best[index]!]).length
-        return [{ count, text: this.#textOf(best, isFirst) }]
+        if (!isRight(textOf(begun))) continue
+        const chosen = this.#givenBack(begun, giving, next => isRight(textOf(next)))
+        const { length } = this.theirs.filter((their, index) => their === this.#ways[index]![chosen[index]!])
+        if (length > best.count)
+          best = { count: length, isKept: length === this.theirs.length, text: textOf(chosen) }
+        break
       }
-      return []
-    })
-    const [best] = found.toSorted((a, b) => b.count - a.count)
-    return best && { isKept: best.count === this.theirs.length, text: best.text }
+    }
+    return best.count === -1 ? undefined : best
   }
 
   #with(chosen: readonly number[], places: readonly number[], level: number): number[] {
