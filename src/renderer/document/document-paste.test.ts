@@ -72,6 +72,7 @@ const CODE = { 'vscode-editor-data': '{"mode":"typescript"}' }
 test.each([
   ['Map<string, number>', CODE, ['paragraph: OMap<string, number>ne']],
   ['if (a<b)\n  run()\n', CODE, ['paragraph: O', 'codeBlock: if (a<b)\n  run()', 'paragraph: ne']],
+  ['a<b\nc', { 'vscode-editor-data': 'null' }, ['paragraph: O', 'codeBlock: a<b\nc', 'paragraph: ne']],
   ['a<b and\nmore', {}, ['paragraph: Oa<b and', 'paragraph: morene']],
 ])('%j, pasted within a word, keeps what is in angle brackets', (text, source, expected) => {
   const editor = openEditor({ type: 'heading' }, { type: 'paragraph', content: 'One' })

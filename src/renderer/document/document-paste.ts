@@ -202,7 +202,8 @@ function pasteCode(editor: DocumentEditor, text: string, source: string): void {
     pasteLines(editor, text)
     return
   }
-  const { mode: language = 'text' } = JSON.parse(source) as { mode?: string }
+  // Any program can have written this.
+  const [, language = 'text'] = /"mode":\s*"([^"]+)"/.exec(source) ?? []
   const props = { language: canonicalCodeLanguage(language) }
   pasteBlocks(editor, [createBlockMaker(editor)('codeBlock', props, [textItem(text.replace(/\n$/, ''))])])
 }

@@ -14,7 +14,7 @@ const typedCode = createExtension(() => ({
   key: 'typedCode',
   inputRules: [
     {
-      find: /^```([^\s`]*)\s$/,
+      find: /^```([^\s`\ufffc]*)\s$/,
       replace: ({ match }) => ({
         type: 'codeBlock',
         props: { language: canonicalCodeLanguage(match[1]!) || 'text' },

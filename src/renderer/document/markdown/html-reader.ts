@@ -205,7 +205,8 @@ function startText({ href }: Surroundings, mediaAsLinks = false): InlineBuilder 
 }
 
 function addText(builder: InlineBuilder, text: string): void {
-  const collapsed = text.replace(/[ \t\r\n\f]+/g, ' ')
+  // A second blank can't be written otherwise.
+  const collapsed = text.replace(/[ \t\r\n\f]+/g, ' ').replace(/(?<= \u00a0*)\u00a0/g, ' ')
   builder.text(builder.endsWithBlank ? collapsed.replace(/^ /, '') : collapsed)
 }
 

@@ -379,7 +379,7 @@ function itemHtml(item: InlineItem, escapeText = escapeHtmlText): string {
   return styledHtml(escapeText(item.text), item.styles)
 }
 
-/** A bare address ends with a blank, and begins behind one, which a line can't begin with. */
+/** A bare address ends with a blank, or with marks before one, and begins behind a blank, which a line can't begin with. */
 function standsApart(items: readonly InlineItem[], index: number): boolean {
   const below = items[index + 1]
   const above = items
@@ -388,7 +388,7 @@ function standsApart(items: readonly InlineItem[], index: number): boolean {
     .join('')
   return (
     /(?:^|[\n(]|[^\s][ \t]+)$/.test(above) &&
-    (!below || (below.type === 'text' && /^[\s,.;:!?)]/.test(below.text)))
+    (!below || (below.type === 'text' && /^[,.;:!?)]*(?:\s|$)/.test(below.text)))
   )
 }
 
@@ -434,7 +434,9 @@ function escapeHtmlText(text: string): string {
   return text.replace(/[\n\u00a0&<>"'\\`*_[\]{}#+.!|~^=$-]|:(?=\/\/)/g, escapeCharacter)
 }
 
-const escapeMarkup = (text: string) => text.replace(/[\n\u00a0&<>]/g, escapeCharacter)
+/** Of several blanks HTML shows one. */
+const escapeMarkup = (text: string) =>
+  text.replace(/[\n\u00a0&<>]/g, escapeCharacter).replace(/(?<= ) /g, '&nbsp;')
 
 function escapeAttribute(text: string): string {
   // A pipe would end a table's cell.

@@ -356,7 +356,7 @@ function readLine(lines: string[], { lexer, make }: DocumentContext): BlockRecor
   const pieces = readInline(lexer.inline(text.slice(indent).trimEnd()))
   if (indent === 0) return textBlocks(pieces, make)
   const builder = new InlineBuilder()
-  builder.text('\u00a0'.repeat(indent))
+  builder.text(' '.repeat(indent))
   const isText = pieces.every(piece => piece.type !== 'media')
   return textBlocks(
     isText ? joinInline([builder.pieces as InlineItem[], pieces as InlineItem[]], '') : pieces,

@@ -54,7 +54,7 @@ export class BlockWriter {
 
   writeBlocks(blocks: BlockRecord[], firstNumber?: number): string {
     const numbers = listNumbers(blocks, firstNumber)
-    const texts = blocks.map((block, index) => this.#write(block, numbers[index]!))
+    const texts = blocks.map((block, index) => this.#writeTop(block, numbers[index]!))
     this.#separateLinks(blocks, texts)
     let written = ''
     for (const [index, text] of texts.entries()) {
@@ -76,6 +76,16 @@ export class BlockWriter {
         texts[index] = this.#inline.writeApart(text, blocks[index]!.content as InlineItem[])
       }
     }
+  }
+
+  /** Up to three blanks make no code of a line, so they can stand as they are. */
+  #writeTop(block: BlockRecord, number: number): string {
+    const [first, ...rest] = Array.isArray(block.content) ? block.content : []
+    const isLine = this.way === 'sparing' && block.type === 'paragraph' && first?.type === 'text'
+    const blanks = isLine && /^ {1,3}(?! )/.exec(first.text)?.[0]
+    if (!blanks) return this.#write(block, number)
+    const text = first.text.slice(blanks.length)
+    return blanks + this.#writeParagraph(text ? [{ ...first, text }, ...rest] : rest)
   }
 
   #write(block: BlockRecord, number: number): string {

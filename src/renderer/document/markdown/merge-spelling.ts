@@ -10,6 +10,8 @@ interface Change {
   start: number
   end: number
   text: string
+  /** It goes along with a word that stands in an edit by now. */
+  inside?: { edit: Change; place: number }
 }
 
 /** What nobody sees stands between these: blocks of their own, or comments and anchors within a line. No text has them. */
@@ -53,14 +55,16 @@ function findTokens(before: readonly Keyed[], after: readonly Keyed[]): (number 
   return found
 }
 
+const lineStart = (text: string, place: number) => (place === 0 ? 0 : text.lastIndexOf('\n', place - 1) + 1)
+
 function changesBetween(old: string, changed: string): Change[] {
   const shorter = Math.min(old.length, changed.length)
   let start = 0
   while (start < shorter && old[start] === changed[start]) start++
-  while (start > 0 && WORD_CHARACTER.test(old[start - 1]!)) start--
+  start = lineStart(old, start)
   let end = 0
   while (end < shorter - start && old.at(-1 - end) === changed.at(-1 - end)) end++
-  while (end > 0 && WORD_CHARACTER.test(old.at(-end)!)) end--
+  while (end > 0 && old.at(-end) !== '\n') end--
   const tokensOf = (text: string) =>
     (text.slice(start, text.length - end).match(TOKEN) ?? []).map(key => ({ key }))
   const [before, after] = [tokensOf(old), tokensOf(changed)]
@@ -82,6 +86,10 @@ function changesBetween(old: string, changed: string): Change[] {
   return changes
 }
 
+/** So many characters stand in one of two texts alone. */
+export const changedLength = (old: string, changed: string) =>
+  changesBetween(old, changed).reduce((length, { end, start, text }) => length + end - start + text.length, 0)
+
 /** Of a word that has changed only the letters that did. */
 function smallest(old: string, { end, start, text }: Change): Change {
   const shorter = Math.min(end - start, text.length)
@@ -94,12 +102,13 @@ function smallest(old: string, { end, start, text }: Change): Change {
 
 const MOST_PLACES = 8
 
-/** "a b" becomes "a x b": the blank may be the one before the new word or the one after it. */
-function placesOf(old: string, { end, start, text }: Change): Change[] {
-  const places = [{ end, start, text }]
-  if (start < end && text) return places
-  const isFull = () => places.length >= MOST_PLACES
+/** "a b" becomes "a x b": the blank may be the one before the new word or the one after it. Lines go as a whole. */
+function placesOf(old: string, change: Change): Change[] {
+  const { end, start, text } = change
+  if (start < end && text) return [change]
+  const places = [change]
   const isDeleted = start < end
+  const isFull = () => places.length >= MOST_PLACES
   let [from, to, added] = [start, end, text]
   while (!isFull() && from > 0 && old[from - 1] === (isDeleted ? old[to - 1] : added.at(-1))) {
     if (!isDeleted) added = added.at(-1) + added.slice(0, -1)
@@ -110,7 +119,13 @@ function placesOf(old: string, { end, start, text }: Change): Change[] {
     if (!isDeleted) added = added.slice(1) + added[0]
     places.push({ end: ++to, start: ++from, text: added })
   }
-  return places
+  const isLineStart = (place: number) => place === lineStart(old, place)
+  const isInWord = (place: number) =>
+    WORD_CHARACTER.test(old[place - 1] ?? '') && WORD_CHARACTER.test(old[place] ?? '')
+  const lines = isDeleted && places.find(({ end, start }) => isLineStart(start) && isLineStart(end))
+  return lines
+    ? [lines]
+    : places.filter(place => place === change || !(isInWord(place.start) || isInWord(place.end)))
 }
 
 const isWithin = (inner: Change, outer: Change) =>
@@ -124,27 +139,9 @@ const isOver = (one: Change, other: Change) =>
   isWithin(one, other) ||
   isWithin(other, one)
 
-const FIRST_WORD = /[\p{L}\p{N}]+/u
-const LAST_WORD = /[\p{L}\p{N}]+(?=[^\p{L}\p{N}]*$)/u
-
-/** A comment goes where the word beside it went, as when two lines are joined. */
-function withUnseenCarried(old: string, theirs: readonly Change[], edits: readonly Change[]): Change[] {
-  const carried = [...edits]
-  for (const their of theirs) {
-    const around = their.text.startsWith(UNSEEN_WORDS) && edits.find(edit => isWithin(their, edit))
-    if (!around) continue
-    const [above] = LAST_WORD.exec(old.slice(around.start, their.start)) ?? []
-    const [word] = above ? [above] : (FIRST_WORD.exec(old.slice(their.end, around.end)) ?? [])
-    const index = word ? carried.findIndex(({ text }) => text.includes(word)) : -1
-    if (index === -1) continue
-    const { text } = carried[index]!
-    const place = text.indexOf(word!) + (above?.length ?? 0)
-    carried[index] = { ...carried[index]!, text: text.slice(0, place) + their.text + text.slice(place) }
-  }
-  return carried
-}
-
-const TAGS = /<(\/?)(?!(?:br|hr|img|input|source|wbr)\b)[a-z][\w-]*(?:\s[^<>]*)?>/g
+const TAGS = /<(\/?)(?!(?:br|hr|img|input|source|wbr)\b)([a-z][\w-]*)(?:\s[^<>]*)?>/g
+const TAG_ALONE = /^.\s*<\/?[a-z][\w-]*(?:\s[^<>]*)?>.$/
+const FENCES = /^[ \t>]*(?:`{3}|~{3})/gm
 
 /** What is added begins what it holds. */
 const isOpening = ({ text }: Change) => text.search(TAGS) === 0 && !text.startsWith('</')
@@ -165,19 +162,17 @@ function nearest(edits: readonly Change[], their: Change): readonly Change[] {
   return edits.slice(Math.max(0, low - 1), high + 1)
 }
 
-/** Both make the same of it, or add the blank that waits for more at the end of a line. */
+/** Both make the same of it, or add the blanks that wait for more at the end of a line. */
 function isPartOf(their: Change, edit: Change, old: string): boolean {
   if (their.start !== edit.start || their.end !== edit.end) return false
   const isLineEnd = their.start === their.end && /^(?:\n|$)/.test(old.slice(their.end, their.end + 1))
-  return (
-    edit.text === their.text ||
-    (isLineEnd && (edit.text.startsWith(their.text) || edit.text.endsWith(their.text)))
-  )
+  const isWaiting = isLineEnd && /^[ \t]+$/.test(their.text) && /^\s/.test(edit.text)
+  return edit.text === their.text || isWaiting || (isLineEnd && edit.text.endsWith(their.text))
 }
 
 const lineOf = (old: string, { end, start }: Change): Change => ({
   end: (old.indexOf('\n', end) + 1 || old.length + 1) - 1,
-  start: old.lastIndexOf('\n', start - 1) + 1,
+  start: lineStart(old, start),
   text: '',
 })
 
@@ -187,42 +182,11 @@ function aroundLine(old: string, edit: Change): Change {
   return { end: end + 2, start: start - 2, text }
 }
 
-/** What is left of their way of writing, where not all of it can stay. */
-type Keeping = (their: Change, edits: readonly Change[], old: string) => Change | undefined
-
-/** Ours and theirs: backslashes and blanks, fences and indents, numbers, the marks of a heading, tags around lines, the colon of a footnote. */
-const FRAMES = [
-  /^(?:[ \t\\]|&(?:#32|#9|nbsp);)*\|[ \t\\]*$/,
-  /^\n?`{3,}\n?\|\s*$/,
-  /^\d+\|\d+$/,
-  /^#+ \|$/,
-  /^\|\n?(?:=+|-+)\n?$/,
-  /^\|<\/?(?:details|div|h[1-6]|p|section|summary)\b[^>]*>$/,
-  /^\|:$/,
-]
-
-/** Where a text has come to stand, what frames it may say something else. */
-const isFrame = ({ end, start, text }: Change, old: string) =>
-  FRAMES.some(frame => frame.test(`${old.slice(start, end)}|${text}`))
-/** Underscores are no marks beside a letter. */
-const isMark = ({ end, start, text }: Change, old: string) => /^[*_]+$/.test(text + old.slice(start, end))
 /** In a list or a quote a line may be wrapped, where each is a block it may not. */
 function unwrapped(their: Change, old: string): Change {
   const text = their.text.replace(/[ \t]*\n[ \t>]*/g, ' ')
   return { ...their, text: old[their.end] === ' ' ? text.trimEnd() : text }
 }
-
-const KEEPINGS: Keeping[] = [
-  their => their,
-  (their, _, old) => (isFrame(their, old) ? undefined : their),
-  (their, _, old) => (isFrame(their, old) || isMark(their, old) ? undefined : their),
-  (their, _, old) => (isFrame(their, old) ? undefined : unwrapped(their, old)),
-  (their, edits) => (edits.some(edit => isBeside(their, edit)) ? undefined : their),
-  (their, edits, old) => (edits.some(edit => isBeside(their, lineOf(old, edit))) ? undefined : their),
-  () => undefined,
-  // Code has no comments.
-  () => undefined,
-]
 
 const blanksAround = (text: string) => [/^[ \t]*/.exec(text)![0], /(?<![ \t])[ \t]*$/.exec(text)![0]] as const
 
@@ -230,7 +194,11 @@ const blanksAround = (text: string) => [/^[ \t]*/.exec(text)![0], /(?<![ \t])[ \
 function* withBlanksApart(old: string, { end, start, text }: Change): Generator<Change> {
   const [marks, marksNow] = [old.slice(start, end).trim(), text.trim()]
   if (!marks || !marksNow) {
-    yield { end, start, text }
+    // At the end of a line they wait for more.
+    const isLineEnd = marksNow && start === end && /^(?:\n|$)/.test(old.slice(end, end + 1))
+    const [, blanks] = isLineEnd ? blanksAround(text) : ''
+    yield { end, start, text: text.slice(0, text.length - (blanks?.length ?? 0)) }
+    if (blanks) yield { end, start: end, text: blanks }
     return
   }
   const [above, below] = blanksAround(old.slice(start, end))
@@ -270,14 +238,6 @@ function* theirChanges(old: string, written: string): Generator<Change> {
   yield* seen
 }
 
-/** Where what nobody sees goes, if it can't stay. */
-interface Goal {
-  block?: number
-  /** Without the blank before it. */
-  isTight?: boolean
-  words?: number
-}
-
 /** The break at the end of a text shows only once something stands behind it. */
 function withoutTheirBreak(edit: Change, theirs: readonly Change[]): Change {
   const isThere = theirs.some(
@@ -288,92 +248,203 @@ function withoutTheirBreak(edit: Change, theirs: readonly Change[]): Change {
     : edit
 }
 
-/** How many tags a text leaves open. */
-function openTags(text: string): number {
-  let count = 0
-  for (const [tag, isClosing] of text.matchAll(TAGS)) if (!tag.endsWith('/>')) count += isClosing ? -1 : 1
-  return count
+/** Tags and fences that a text opens and doesn't close, or the other way round. */
+export function unpairedMarks(text: string): string[] {
+  const counts = new Map<string, number>()
+  const add = (name: string, count: number) => counts.set(name, (counts.get(name) ?? 0) + count)
+  for (const [tag, isClosing, name] of text.matchAll(TAGS))
+    if (!tag.endsWith('/>')) add(name!, isClosing ? -1 : 1)
+  if ((text.match(FENCES)?.length ?? 0) % 2 === 1) add('fence', 1)
+  return [...counts].filter(([, count]) => count !== 0).map(mark => mark.join(' '))
 }
 
 interface Merged {
+  /** All of theirs. */
   isKept: boolean
   text: string
 }
 
 /**
- * The edited text as they would have written it, in ways of which each keeps less of theirs. The last is our own. With each
- * comes whether all of theirs is kept.
+ * The edited text as they would have written it. Of what makes it say something else, no more gives way than has to; where
+ * nothing helps, there is none.
  */
-export function* mergeSpelling(old: string, written: string, edited: string): Generator<Merged> {
-  const count = openTags(written)
-  const others: Merged[] = []
-  for (const merged of waysToMerge(old, written, edited)) {
-    if (openTags(merged.text) === count) yield merged
-    else others.push(merged)
+export function mergeSpelling(
+  old: string,
+  written: string,
+  edited: string,
+  isRight: (text: string) => boolean,
+): Merged | undefined {
+  const theirs = [...theirChanges(old, written)]
+  const ways = waysToEdit(old, edited, theirs)
+    .map(edits => new Merging(old, edits, theirs))
+    .toSorted((a, b) => b.keptCount - a.keptCount)
+  for (const giving of GIVING) {
+    for (const way of ways) {
+      const merged = way.find(giving, isRight)
+      if (merged) return merged
+    }
   }
-  // Readers bear half of a pair of tags, so that comes last.
-  yield* others
-  yield { isKept: false, text: edited }
+  return undefined
 }
 
-function* waysToMerge(old: string, written: string, edited: string): Generator<Merged> {
-  const theirs = [...theirChanges(old, written)]
+function waysToEdit(old: string, edited: string, theirs: readonly Change[]): Change[][] {
   const edits = changesBetween(old, edited).map(edit => withoutTheirBreak(edit, theirs))
   const places = edits.map(edit => placesOf(old, edit))
-  const plainWays =
-    edits.length === 1
-      ? places[0]!.map(edit => [edit])
-      : [edits, places.map(([first]) => first!), places.map(all => all.at(-1)!)]
-  const ways = plainWays.map(way => withUnseenCarried(old, theirs, way))
-  const isBesideEdit = (their: Change) =>
-    nearest(edits, their).some(edit => isBeside(their, aroundLine(old, edit)))
-  const lineEnd = lineOf(old, edits.at(-1) ?? { end: 0, start: 0, text: '' }).end
-  // What can't stand between two lines that were joined stands behind them.
-  const end = old.trimEnd().length
-  const isInWay = theirs.some(their => isUnseen(their) && isBesideEdit(their))
-  const goals: Goal[] = [{}]
-  if (isInWay)
-    goals.push({ isTight: true }, { block: lineEnd }, { block: end, isTight: true }, { words: lineEnd })
-  for (const [level, keeps] of KEEPINGS.entries()) {
-    const isCode = level === KEEPINGS.length - 1
-    for (const goal of goals) {
-      const tries = (isCode ? plainWays : ways).map(way => {
-        let count = 0
-        const moved: Change[] = []
-        const kept = theirs.flatMap(their => {
-          const edits = nearest(way, their)
-          if (edits.some(edit => isPartOf(their, edit, old))) return []
-          const around = edits.find(edit => isWithin(their, edit))
-          const isFree = !around && !edits.some(edit => isOver(their, edit))
-          if (!isUnseen(their)) {
-            const left = isFree && keeps(their, edits, old)
-            if (left && left.text === their.text) count++
-            return left ? [left] : []
-          }
-          const isBlock = their.text.startsWith(UNSEEN_BLOCK)
-          // Of what was deleted as a whole, comments within the text go along. Code has none.
-          const isGone = around && /\p{L}/u.test(old.slice(around.start, around.end))
-          if (!isBlock && (isGone || isCode)) return []
-          const place = (isBesideEdit(their) ? goal[isBlock ? 'block' : 'words'] : undefined) ?? their.end
-          if (place === their.end) {
-            count++
-            const isTight = goal.isTight && !isBlock
-            return [isTight ? { ...their, text: their.text.replace(/(?<=^.)[ \t]+/, '') } : their]
-          }
-          const isApart = !isBlock || /^.\s*\n/.test(their.text)
-          moved.push({ end: place, start: place, text: isApart ? their.text : `\n\n${their.text}` })
-          return []
-        })
-        return { count, edits: way, kept: [...kept, ...moved] }
-      })
-      for (const { count, edits, kept } of tries.toSorted((a, b) => b.count - a.count)) {
-        const isKept = count === theirs.length
-        const opening = kept.filter(isOpening)
-        const others = kept.filter(their => !isOpening(their))
-        yield { isKept, text: applied(old, [...opening, ...edits, ...others]) }
-        yield { isKept, text: applied(old, [...kept, ...edits]) }
+  return edits.length === 1
+    ? places[0]!.map(edit => [edit])
+    : [edits, places.map(([first]) => first!), places.map(all => all.at(-1)!)]
+}
+
+const FIRST_WORD = /[\p{L}\p{N}]+/u
+const LAST_WORD = /[\p{L}\p{N}]+(?=[^\p{L}\p{N}]*$)/u
+
+type IsGiving = (old: string, their: Change, edits: readonly Change[]) => boolean
+
+/** What of theirs may give way, from nothing to everything: what touches an edit, what stands in its line. */
+const NEAR: IsGiving[] = [
+  () => false,
+  (_, their, edits) => edits.some(edit => isBeside(their, edit)),
+  (old, their, edits) => edits.some(edit => isBeside(their, aroundLine(old, edit))),
+  () => true,
+]
+/** What nobody sees is seldom in the way. */
+const GIVING = NEAR.flatMap((isNear): IsGiving[] => [
+  (old, their, edits) => !isUnseen(their) && isNear(old, their, edits),
+  isNear,
+])
+
+/** What of theirs stands before an edit at the same place: what begins what it holds, what is seen, all. */
+const FIRST = [isOpening, (their: Change) => !isUnseen(their), () => true]
+
+/** An edit in the old text, and how much of theirs stays beside it. */
+class Merging {
+  /** Each change of theirs as it is, then in ways that keep less of it. The last one often is nothing at all. */
+  readonly #ways: (Change | undefined)[][]
+
+  constructor(
+    readonly old: string,
+    readonly edits: readonly Change[],
+    readonly theirs: readonly Change[],
+  ) {
+    const lineEnd = lineOf(old, edits.at(-1) ?? { end: 0, start: 0, text: '' }).end
+    this.#ways = theirs.map(their => this.#waysOf(their, lineEnd))
+  }
+
+  #waysOf(their: Change, lineEnd: number): (Change | undefined)[] {
+    const { edits, old } = this
+    const near = nearest(edits, their)
+    if (near.some(edit => isPartOf(their, edit, old))) return [undefined]
+    const around = near.find(edit => isWithin(their, edit))
+    const movedTo = (place: number, text = their.text) => ({ end: place, start: place, text })
+    if (!isUnseen(their)) {
+      if (around || near.some(edit => isOver(their, edit))) return [undefined]
+      // The tag that closes a line stands behind what is joined to it.
+      const isJoined = near.some(({ end, start }) => start === their.end && start < end)
+      if (isJoined && their.text.startsWith('</')) return [their, movedTo(lineEnd), undefined]
+      return their.text.includes('\n') ? [their, unwrapped(their, old), undefined] : [their, undefined]
+    }
+    if (their.text.startsWith(UNSEEN_BLOCK)) {
+      const text = /^.\s*\n/.test(their.text) ? their.text : `\n\n${their.text}`
+      const moved = [their, movedTo(lineEnd, text), movedTo(old.trimEnd().length, text)]
+      // One tag goes with the other.
+      return TAG_ALONE.test(their.text) ? [...moved, undefined] : moved
+    }
+    const isGone = around && /\p{L}/u.test(old.slice(around.start, around.end))
+    const inside = isGone && this.#placeInEdit(their, around)
+    // Of what was deleted as a whole, comments within the text go along.
+    if (isGone && !inside) return [undefined]
+    const own = inside ? { ...their, inside } : their
+    const tight = { ...own, text: their.text.replace(/(?<=^.)[ \t]+/, '') }
+    return [own, tight, movedTo(lineEnd), movedTo(lineEnd, `\n\n${tight.text}`), undefined]
+  }
+
+  /** A comment goes where the word beside it went, as when two lines are joined. */
+  #placeInEdit(their: Change, around: Change): Change['inside'] {
+    const [above] = LAST_WORD.exec(this.old.slice(around.start, their.start)) ?? []
+    const word = above ?? FIRST_WORD.exec(this.old.slice(their.end, around.end))?.[0]
+    const edit = word && this.edits.find(({ text }) => text.includes(word))
+    return edit ? { edit, place: edit.text.indexOf(word) + (above?.length ?? 0) } : undefined
+  }
+
+  /** So many changes of theirs can stay as they are. */
+  get keptCount(): number {
+    return this.theirs.filter((their, index) => their === this.#ways[index]![0]).length
+  }
+
+  find(isGiving: IsGiving, isRight: (text: string) => boolean): Merged | undefined {
+    const giving = [...this.theirs.keys()].filter(index => {
+      const their = this.theirs[index]!
+      return isGiving(this.old, their, nearest(this.edits, their))
+    })
+    const most = Math.max(1, ...giving.map(index => this.#ways[index]!.length))
+    let best: Merged & { count: number } = { count: -1, isKept: false, text: '' }
+    for (const isFirst of FIRST) {
+      const textOf = (chosen: readonly number[]) => this.#textOf(chosen, isFirst)
+      for (let level = 0; level < most && !best.isKept; level++) {
+        const begun = this.#with(
+          this.theirs.map(() => 0),
+          giving,
+          level,
+        )
+        if (!isRight(textOf(begun))) continue
+        const chosen = this.#givenBack(begun, giving, next => isRight(textOf(next)))
+        const { length } = this.theirs.filter((their, index) => their === this.#ways[index]![chosen[index]!])
+        if (length > best.count)
+          best = { count: length, isKept: length === this.theirs.length, text: textOf(chosen) }
+        break
       }
     }
+    return best.count === -1 ? undefined : best
+  }
+
+  #with(chosen: readonly number[], places: readonly number[], level: number): number[] {
+    const next = [...chosen]
+    for (const place of places) next[place] = Math.min(level, this.#ways[place]!.length - 1)
+    return next
+  }
+
+  /** What was in nobody's way comes back: first many at once, since two may be of use only together. */
+  #givenBack(
+    chosen: readonly number[],
+    given: readonly number[],
+    isGood: (chosen: readonly number[]) => boolean,
+  ): readonly number[] {
+    let best = chosen
+    for (let size = given.length; size >= 1; size = size === 1 ? 0 : Math.ceil(size / 2)) {
+      for (let start = 0; start < given.length; start += Math.ceil(size / 2)) {
+        const part = given.slice(start, start + size)
+        const most = Math.max(...part.map(place => best[place]!))
+        for (let level = 0; level < most; level++) {
+          const next = this.#with(
+            best,
+            part.filter(place => best[place]! > level),
+            level,
+          )
+          if (!isGood(next)) continue
+          best = next
+          break
+        }
+      }
+    }
+    return best
+  }
+
+  #textOf(chosen: readonly number[], isFirst: (their: Change) => boolean): string {
+    const [first, last, moved]: [Change[], Change[], Change[]] = [[], [], []]
+    const edits = new Map(this.edits.map(edit => [edit, edit]))
+    for (const [index, way] of chosen.entries()) {
+      const their = this.#ways[index]![way]
+      if (!their) continue
+      if (their.inside) {
+        const { edit, place } = their.inside
+        const { text } = edits.get(edit)!
+        // Of several, each stands behind those before it.
+        const at = place + text.length - edit.text.length
+        edits.set(edit, { ...edit, text: text.slice(0, at) + their.text + text.slice(at) })
+      } else if (their.start !== this.theirs[index]!.start) moved.push(their)
+      else (isFirst(their) ? first : last).push(their)
+    }
+    return applied(this.old, [...first, ...edits.values(), ...last, ...moved])
   }
 }
 

@@ -90,7 +90,7 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
       editor.removeBlocks([blockWith('Two').id])
       editor.updateBlock(blockWith('One').id, { content: 'OneTwo' } as never)
     },
-    'OneTwo <!-- a -->\n \nThree\n',
+    'OneTwo <!-- a -->\n\nThree\n',
   ],
   [
     'a comment before which another one seems to begin',
@@ -225,7 +225,7 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
       const link = { type: 'link', href: 'http://www.a.bc', content: 'www.a.bc' }
       insertBelow('One', { type: 'paragraph', content: [{ type: 'text', text: ' ', styles: {} }, link] })
     },
-    'One\n&#32;[www.a.bc](http://www.a.bc)\n',
+    'One\n www.a.bc\n',
   ],
   [
     'an alignment that the text itself tells',
@@ -246,14 +246,14 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '- b\n\n```\nc\n```\n',
   ],
   [
-    'an address by label, which goes once its link has it',
+    'an address by label, whose link moves into an item',
     '2. [x] one\n\n[a][] b\n\n[a]: <https://a.b>\n',
     () => {
       const link = blockWith(' b')
       editor.removeBlocks([link.id])
       editor.updateBlock(blockWith('one').id, { children: [link] } as never)
     },
-    '- [x] one\n\n  [a](https://a.b) b\n',
+    '- [x] one\n\n  [a][] b\n\n[a]: <https://a.b>\n',
   ],
 ])('an edit leaves the rest as it was written: %s', (_, before, edit, after) => {
   const written = open(before)

@@ -1,0 +1,264 @@
+import { isEqual } from '../../../shared/merge-lists.ts'
+import type { BlockMaker, BlockRecord } from '../blocks/block-record.ts'
+import { isListItemType } from '../blocks/document-defaults.ts'
+import type { ReadPiece } from './markdown-reader.ts'
+import { type BlockWriter, separator } from './markdown-writer.ts'
+import { findParts } from './merge-changes.ts'
+import { storedForm } from './stored-form.ts'
+
+/** A block as the editor holds it. The editor gives the same object until the block changes. */
+export interface ShownBlock {
+  id: string
+}
+
+/** What stands between two line ends of a text that is being put together. */
+interface Part {
+  blocks: readonly BlockRecord[]
+  isNew?: boolean
+  /** Which of the old pieces it was. */
+  place: number | undefined
+  text: string
+}
+
+export interface Spelling {
+  /** A line that is written anew may be read as one with its neighbours. */
+  isApart: boolean
+  /** Pieces that are written anew, to tell how they are written from what they say. */
+  spelled: ReadonlySet<Piece>
+  writer: BlockWriter
+}
+
+export interface Piece extends ReadPiece {
+  /** The editor's blocks for it, first the empty paragraphs, as they were when they said what it says. */
+  shown: readonly ShownBlock[]
+}
+
+/** Puts blocks together as text: those that the text has already as they stand in it, and all others in our way. */
+export class PieceWriter {
+  constructor(
+    private readonly make: BlockMaker,
+    private readonly setsParagraphsApart: boolean,
+  ) {}
+
+  /** The pieces in the order in which the document has them by now. What no block shows stays where it stood. */
+  arranged(old: readonly Piece[], now: readonly ShownBlock[]): Piece[] {
+    const idOf = ({ emptyParagraphs, shown }: Piece) => shown[emptyParagraphs.length]?.id ?? ''
+    const order = new Map(now.map(({ id }, place) => [id, place]))
+    const placed = [...old.keys()].filter(place => order.has(idOf(old[place]!)))
+    const wanted = placed.toSorted((a, b) => order.get(idOf(old[a]!))! - order.get(idOf(old[b]!))!)
+    const toKeys = (places: readonly number[]) => places.map(place => ({ key: String(place) }))
+    const found = findParts(toKeys(placed), toKeys(wanted))
+    const standing = new Set(placed.filter((_, index) => found[index] !== undefined))
+    const known = new Map(old.flatMap(({ shown }) => shown.map(block => [block.id, block])))
+    const isOnlyArranged = now.every(block => isEqual(block, known.get(block.id)))
+
+    const places: number[] = []
+    let next = 0
+    const addOthers = (until: number) => {
+      for (; next < until; next++) {
+        // What has gone may have become part of a line beside it.
+        const isGone = old[next]!.blocks.length > 0
+        if (!order.has(idOf(old[next]!)) && !(isGone && isOnlyArranged)) places.push(next)
+      }
+    }
+    for (const place of wanted) {
+      if (standing.has(place)) {
+        addOthers(place)
+        next = place + 1
+      }
+      places.push(place)
+    }
+    addOthers(old.length)
+    return places.map((place, index) => {
+      const piece = old[place]!
+      const above = places[index - 1]
+      const count = piece.emptyParagraphs.length
+      const gap =
+        this.#keptGap(old, above, place, count) ??
+        this.#newGap(piece, above === undefined ? undefined : old[above], count, false)
+      return { ...piece, gap }
+    })
+  }
+
+  /** Blocks as text: those of the pieces as they stand in the file, and all others in our way. */
+  write(
+    old: readonly Piece[],
+    blocks: readonly ShownBlock[],
+    { isApart, spelled, writer }: Spelling,
+  ): string {
+    const places = new Map<string, number>()
+    for (const [place, { emptyParagraphs, shown }] of old.entries()) {
+      for (const { id } of shown.slice(emptyParagraphs.length)) places.set(id, place)
+    }
+    let text = ''
+    let emptyCount = 0
+    let above: Part | undefined
+    const add = (part: Part) => {
+      text += this.#gap(old, part, above, emptyCount, isApart) + part.text
+      above = part
+      emptyCount = 0
+    }
+    for (let index = 0; index < blocks.length; ) {
+      const block = blocks[index]!
+      const place = places.get(block.id)
+      const piece = place === undefined ? undefined : old[place]!
+      const own = piece?.shown.slice(piece.emptyParagraphs.length) ?? []
+      if (piece && !spelled.has(piece) && own.every((other, part) => isEqual(other, blocks[index + part]))) {
+        add({ blocks: piece.blocks, place, text: piece.text })
+        index += own.length
+        continue
+      }
+      const records = storedForm([block], this.make)
+      index++
+      const shown = records.slice(0, records.findLastIndex(record => !isEmptyParagraph(record)) + 1)
+      if (shown.length > 0)
+        add({
+          blocks: shown,
+          isNew: true,
+          place,
+          text: newText(shown, {
+            above,
+            below: old[places.get(blocks[index]?.id ?? '') ?? -1],
+            isApart,
+            isBelow: emptyCount === 0,
+            piece,
+            writer,
+          }),
+        })
+      emptyCount += records.length - shown.length
+    }
+    const end = old.at(-1)!
+    if (!end.text) add({ blocks: [], place: old.length - 1, text: '' })
+    return text
+  }
+
+  #gap(
+    old: readonly Piece[],
+    part: Part,
+    above: Part | undefined,
+    emptyCount: number,
+    isApart: boolean,
+  ): string {
+    const { place } = part
+    const isSame = ({ blocks, place }: Part, at: 0 | -1) =>
+      blocks.length === 0 || blocks.at(at)!.type === old[place!]!.blocks.at(at)?.type
+    // It stands below what no block shows, whatever stands above that.
+    const piece = place === undefined ? undefined : old[place]
+    const more = emptyCount - (piece?.emptyParagraphs.length ?? 0)
+    if (piece && place && old[place - 1]!.blocks.length === 0 && more >= 0)
+      return more > 0 && above ? '\n'.repeat(emptyCount + 2) : piece.gap + '\n'.repeat(more)
+    const isKept =
+      place !== undefined &&
+      !(isApart && (part.isNew || above?.isNew)) &&
+      isSame(part, 0) &&
+      (!above || (above.place !== undefined && isSame(above, -1)))
+    const kept = isKept ? this.#keptGap(old, above?.place, place, emptyCount) : undefined
+    return kept ?? this.#newGap(part, above, emptyCount, isApart)
+  }
+
+  /** The line ends between two pieces that were neighbours before. */
+  #keptGap(
+    old: readonly Piece[],
+    above: number | undefined,
+    place: number,
+    emptyCount: number,
+  ): string | undefined {
+    const piece = old[place]!
+    const isAsBefore = piece.emptyParagraphs.length === emptyCount
+    if (!piece.text) return isAsBefore && above !== undefined ? piece.gap : undefined
+    if (above === undefined) return isAsBefore && place === 0 ? piece.gap : undefined
+    if (above >= place) return undefined
+    const between = old.slice(above + 1, place)
+    if (between.every(({ blocks }) => blocks.length === 0)) return isAsBefore ? piece.gap : undefined
+    // Where something between them has gone, the wider gap stays: the other may have held lines of one paragraph.
+    return [...between, piece]
+      .filter(({ emptyParagraphs }) => emptyParagraphs.length === emptyCount)
+      .map(({ gap }) => gap)
+      .toSorted((a, b) => b.length - a.length)[0]
+  }
+
+  #newGap(
+    piece: Pick<Part, 'blocks' | 'text'>,
+    above: Pick<Part, 'blocks' | 'text'> | undefined,
+    emptyCount: number,
+    isApart: boolean,
+  ): string {
+    if (!above) return '\n'.repeat(emptyCount)
+    if (emptyCount > 0) return '\n'.repeat(emptyCount + 2)
+    if (!piece.text) return '\n'
+    const [last, first] = [above.blocks.at(-1), piece.blocks[0]]
+    if (!last || !first || isApart) return '\n\n'
+    const isOneParagraph = isTextLine(above) && isTextLine(piece) && !this.setsParagraphsApart
+    return isOneParagraph || last.type !== 'paragraph' ? separator(last, first) : '\n\n'
+  }
+}
+
+export function isEmptyParagraph({ content, type }: BlockRecord): boolean {
+  return type === 'paragraph' && Array.isArray(content) && content.length === 0
+}
+
+interface Surroundings {
+  above?: Part
+  below?: Piece
+  isApart: boolean
+  /** Right below what stands above, so that a list goes on. */
+  isBelow: boolean
+  /** What it was before. */
+  piece?: Piece
+  writer: BlockWriter
+}
+
+function newText(
+  blocks: BlockRecord[],
+  { above, below, isApart, isBelow, piece, writer }: Surroundings,
+): string {
+  const alertMarker = /^> ?(\[!\w+\])/.exec(piece?.text ?? '')?.[1]
+  if (alertMarker && writer.way && blocks[0]?.type === 'callout')
+    return writer.writeAlert(alertMarker, blocks[0])
+  const number = /^ *(\d{1,9})[.)]/.exec(above?.text ?? '')?.[1]
+  const continues = isBelow && number !== undefined && above?.blocks[0]?.type === 'numberedListItem'
+  const text = writer.writeBlocks(blocks, continues ? Number(number) + 1 : undefined)
+  // With blanks before it, a line could belong to the item above it.
+  if (isApart && blocks[0]?.type === 'paragraph')
+    return text.replace(/^ +/, blanks => '&#32;'.repeat(blanks.length))
+  const model = [piece, above].find(item => isListItemType(item?.blocks[0]?.type)) ?? piece ?? below
+  return withMarkerOf(model?.text, text)
+}
+
+/** A paragraph that could be one with the line below it. HTML goes on to the next blank line. */
+export function isTextLine(piece: { blocks: readonly BlockRecord[]; text: string } | undefined): boolean {
+  return piece?.blocks.at(-1)?.type === 'paragraph' && !piece.text.startsWith('<')
+}
+
+/** Enter at the beginning of a line leaves its block empty above it, and makes a new one of its words. */
+export function withLinesNamed(
+  old: readonly Piece[],
+  document: readonly (ShownBlock & { content?: unknown })[],
+): readonly ShownBlock[] {
+  const known = new Set(
+    old.flatMap(({ emptyParagraphs, shown }) => shown.slice(emptyParagraphs.length)).map(({ id }) => id),
+  )
+  const named = [...document]
+  const lengthOf = (content: unknown) => (Array.isArray(content) ? content.length : undefined)
+  for (const [index, below] of document.entries()) {
+    const above = named[index - 1]
+    if (!above || lengthOf(above.content) !== 0 || !lengthOf(below.content)) continue
+    if (!known.has(above.id) || known.has(below.id)) continue
+    named[index - 1] = { ...above, id: below.id }
+    named[index] = { ...below, id: above.id }
+  }
+  return named
+}
+
+const MARKER = /^( *)(?:([-+*])|(\d{1,9})([.)]))( +|$)/
+
+/** An item belongs to the list above it only with the same kind of marker. A line of its own has its blanks, too. */
+function withMarkerOf(model: string | undefined, text: string): string {
+  const [, indent = '', bullet, , delimiter, blanks = ''] = MARKER.exec(model ?? '') ?? []
+  const [marker, ownIndent, ownBullet, number, , ownBlanks] = MARKER.exec(text) ?? []
+  if (marker === undefined || !(bullet ?? delimiter) || !bullet !== !ownBullet) return text
+  const isLine = !text.includes('\n')
+  if (!isLine && indent !== ownIndent) return text
+  const [above, behind] = isLine ? [indent, ownBlanks && (blanks || ownBlanks)] : [ownIndent, ownBlanks]
+  return above + (bullet ?? `${number}${delimiter}`) + behind + text.slice(marker.length)
+}
