@@ -248,6 +248,19 @@ test('who writes a file again and again from an older text takes nothing out of 
   expect(store.writes.at(-1)).toBe('# Plan\n\nfirst one two three\nONE\nTWO\nTHREE\nlast\n')
 })
 
+test('what is typed while a program works on what it has read stays, however long that takes', async () => {
+  const { session, store, type } = await open('# Plan\n\nfirst\n', '/p/Plan.md')
+  for (let count = 1; count <= 10; count++) {
+    type(`line ${count}`)
+    await vi.advanceTimersByTimeAsync(2000)
+  }
+  const typed = session.toMarkdown()
+  store.writes.push('# Plan\n\nfirst and more\n')
+  void session.resource.refresh()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(store.writes.at(-1)).toBe(typed.replace('first', 'first and more'))
+})
+
 test.each([
   { isKept: false, pause: 1500, saves: 1 },
   { isKept: false, pause: 1500, saves: 8 },
