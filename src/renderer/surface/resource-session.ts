@@ -454,8 +454,7 @@ export class ResourceSession {
   async #takeOver(tab: WorkspaceTab, reason: 'refresh' | 'save'): Promise<boolean> {
     const load = this.#loadCount
     const noticed = performance.now()
-    const expected = [...this.#replaced.at(noticed), { text: this.#writtenByAgent }]
-    const theirs = await readAtRest(this.#store, tab, this.#stored, expected)
+    const theirs = await readAtRest(this.#store, tab, this.#stored, this.#writtenByAgent)
     if (!theirs) return false
     // Whoever has put it back may have written in it.
     this.#isMadeAnew = false

@@ -13,14 +13,14 @@ export const MISSING_MS = 500
 const MAX_WAIT_MS = 5000
 
 /**
- * Reads a text that others may be writing, once they have written it. Nothing where the file is gone. `expected` are other
- * texts than the known one that may stand there again.
+ * Reads a text that others may be writing, once they have written it. Nothing where the file is gone. `expected` is known
+ * to be written.
  */
 export async function readAtRest(
   store: TextStore,
   tab: WorkspaceTab,
   known: StoredText | undefined,
-  expected: readonly StoredText[],
+  expected: string | undefined,
 ): Promise<StoredText | undefined> {
   const read = (last: StoredText | undefined) =>
     store.read(tab, last).catch(error => {
@@ -31,7 +31,7 @@ export async function readAtRest(
   if (!tab.filePath || !known) return stored
   const started = performance.now()
   let changedAt = started
-  while (stored !== known && ![known, ...expected].some(text => isWhole(stored?.text, text.text))) {
+  while (stored !== known && !isWhole(stored?.text, known.text) && stored?.text !== expected) {
     const now = performance.now()
     if (now - changedAt >= (stored ? REST_MS : MISSING_MS) || now - started >= MAX_WAIT_MS) break
     await new Promise(resolve => setTimeout(resolve, LOOK_MS))
@@ -59,7 +59,7 @@ const lastLineOf = (text: string) => /[^\n]*$/.exec(text.trimEnd())![0].trim()
 const wordsOf = (text: string) => text.match(/[\p{L}\p{N}]+|\S/gu) ?? []
 
 /** Who comes back after such a pause may have had the file changed by others, who have read what he had written. */
-const PAUSE_MS = 5000
+const PAUSE_MS = 10_000
 /** Only a program that was already at it writes sooner after a save. */
 const UNREAD_MS = 1000
 /** So much is compared at most, in characters. All texts of a file are about as long. */
@@ -89,30 +89,51 @@ export class ReplacedTexts {
   }
 
   /**
-   * What somebody had read who has written this text at this time: the one that it differs least from. But who brings back
-   * a text that stood there, as `git checkout` does, wants that in place of whatever is there now.
+   * What somebody had read who has written this text at this time: the one that it has most in common with, and of several
+   * the oldest. But who brings back a text that stood there, as `git checkout` does, wants that in place of what is there.
    */
   baseOf(text: string, newest: StoredText, time: number): StoredText {
-    const texts = this.at(time)
+    const texts = [newest, ...this.at(time)]
     const isOld = text === this.ofOthers || texts.some(stored => stored.text === text)
-    if (isOld && time - this.#savedAt >= UNREAD_MS) {
+    if (texts.length === 1 || (isOld && time - this.#savedAt >= UNREAD_MS)) {
       // What comes next, with `git stash pop` perhaps, was made from this one.
       this.#texts = []
       return newest
     }
-    const changes = [newest, ...texts].map(stored => ({ size: changeOf(stored.text ?? '', text), stored }))
-    return changes.reduce((least, change) => (change.size < least.size ? change : least)).stored
+    const runs = runsOf(text)
+    const countOf = (found: string[]) => found.filter(run => runs.has(run)).length
+    let former = texts.pop()!
+    let [base, common, most] = [former, 0, 0]
+    for (const stored of texts.toReversed()) {
+      const [old = '', now = ''] = [former.text, stored.text]
+      common += countOf(newRuns(old, now)) - countOf(newRuns(now, old))
+      if (common > most) [base, most] = [stored, common]
+      former = stored
+    }
+    return base
   }
 }
 
-/** How many words and signs stand in one of two texts alone. They are looked for only in the lines that differ. */
-function changeOf(old: string, text: string): number {
-  const lines = new Map<string, number>()
-  for (const line of text.split('\n')) lines.set(line, (lines.get(line) ?? 0) + 1)
-  for (const line of old.split('\n')) lines.set(line, (lines.get(line) ?? 0) - 1)
-  const words = new Map<string, number>()
-  for (const [line, count] of lines) {
-    if (count !== 0) for (const word of wordsOf(line)) words.set(word, (words.get(word) ?? 0) + count)
-  }
-  return [...words.values()].reduce((sum, count) => sum + Math.abs(count), 0)
+/** So many words in a row stand in two texts only if one was made from the other. */
+const RUN_LENGTH = 4
+/** Their neighbours stand within so many characters. */
+const AROUND = 100
+
+function runsOf(text: string): Set<string> {
+  const ends = Array.from({ length: RUN_LENGTH - 1 }, () => '')
+  const words = [...ends, ...(text.match(/[\p{L}\p{N}]+/gu) ?? []), ...ends]
+  return new Set(words.map((_, index) => words.slice(index, index + RUN_LENGTH).join(' ')))
+}
+
+/** The words that one text has and the other one lacks, with their neighbours. */
+function newRuns(old: string, text: string): string[] {
+  const shorter = Math.min(old.length, text.length)
+  let start = 0
+  while (start < shorter && old[start] === text[start]) start++
+  let end = 0
+  while (end < shorter - start && old.at(-1 - end) === text.at(-1 - end)) end++
+  const [known, changed] = [old, text].map(whole =>
+    runsOf(whole.slice(Math.max(0, start - AROUND), whole.length - end + AROUND)),
+  )
+  return [...changed!].filter(run => !known!.has(run))
 }
