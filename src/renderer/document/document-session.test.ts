@@ -229,7 +229,7 @@ test('a file that is written in pieces is read when it has come to rest', async 
   }
   expect(words()).toEqual(['Plan', 'first', 'new', 'last', 'mine'])
   // Emptied for good.
-  await vi.advanceTimersByTimeAsync(6000)
+  await vi.advanceTimersByTimeAsync(12_000)
   store.writes.push('')
   void session.resource.refresh()
   await vi.advanceTimersByTimeAsync(2000)
@@ -244,8 +244,21 @@ test('who writes a file again and again from an older text takes nothing out of 
     store.writes.push(`# Plan\n\nfirst ${text}\n`)
   }
   type('last')
-  await vi.advanceTimersByTimeAsync(1000)
+  await vi.advanceTimersByTimeAsync(3000)
   expect(store.writes.at(-1)).toBe('# Plan\n\nfirst one two three\nONE\nTWO\nTHREE\nlast\n')
+})
+
+test('what is typed while a program works on what it has read stays, however long that takes', async () => {
+  const { session, store, type } = await open('# Plan\n\nfirst\n', '/p/Plan.md')
+  for (let count = 1; count <= 10; count++) {
+    type(`line ${count}`)
+    await vi.advanceTimersByTimeAsync(2000)
+  }
+  const typed = session.toMarkdown()
+  store.writes.push('# Plan\n\nfirst and more\n')
+  void session.resource.refresh()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(store.writes.at(-1)).toBe(typed.replace('first', 'first and more'))
 })
 
 test.each([
@@ -336,7 +349,7 @@ test('a file without a title shows its name, and gets none from an edit of its t
   await vi.advanceTimersByTimeAsync(400)
   expect(store.writes).toEqual(['Just text.\nMore.\n'])
   // Another program changes it, which has read it since, also to nothing.
-  await vi.advanceTimersByTimeAsync(6000)
+  await vi.advanceTimersByTimeAsync(12_000)
   for (const text of ['Other text.\n', '']) {
     store.writes.push(text)
     void session.resource.refresh()

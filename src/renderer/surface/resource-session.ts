@@ -427,7 +427,7 @@ export class ResourceSession {
       try {
         const written = await this.#send(tab, text)
         const mark = typeof written === 'string' ? { version: written } : { revision: written }
-        if (tab.filePath) this.#replaced.add(this.#stored)
+        if (tab.filePath && this.#stored) this.#replaced.add(this.#stored)
         this.#stored = Object.assign(text, mark)
         this.#isMadeAnew = false
         if (sent === this.#sent) this.#sent = undefined
@@ -454,8 +454,7 @@ export class ResourceSession {
   async #takeOver(tab: WorkspaceTab, reason: 'refresh' | 'save'): Promise<boolean> {
     const load = this.#loadCount
     const noticed = performance.now()
-    const expected = [...this.#replaced.texts, { text: this.#writtenByAgent }]
-    const theirs = await readAtRest(this.#store, tab, this.#stored, expected)
+    const theirs = await readAtRest(this.#store, tab, this.#stored, this.#writtenByAgent)
     if (!theirs) return false
     // Whoever has put it back may have written in it.
     this.#isMadeAnew = false

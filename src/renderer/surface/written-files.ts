@@ -13,14 +13,14 @@ export const MISSING_MS = 500
 const MAX_WAIT_MS = 5000
 
 /**
- * Reads a text that others may be writing, once they have written it. Nothing where the file is gone. `expected` are other
- * texts than the known one that may stand there again.
+ * Reads a text that others may be writing, once they have written it. Nothing where the file is gone. `expected` is known
+ * to be written.
  */
 export async function readAtRest(
   store: TextStore,
   tab: WorkspaceTab,
   known: StoredText | undefined,
-  expected: readonly StoredText[],
+  expected: string | undefined,
 ): Promise<StoredText | undefined> {
   const read = (last: StoredText | undefined) =>
     store.read(tab, last).catch(error => {
@@ -31,7 +31,7 @@ export async function readAtRest(
   if (!tab.filePath || !known) return stored
   const started = performance.now()
   let changedAt = started
-  while (stored !== known && ![known, ...expected].some(text => isWhole(stored?.text, text.text))) {
+  while (stored !== known && !isWhole(stored?.text, known.text) && stored?.text !== expected) {
     const now = performance.now()
     if (now - changedAt >= (stored ? REST_MS : MISSING_MS) || now - started >= MAX_WAIT_MS) break
     await new Promise(resolve => setTimeout(resolve, LOOK_MS))
@@ -44,14 +44,11 @@ export async function readAtRest(
 
 /** Less may well stand further up, too. */
 const END_LENGTH = 12
-/** To read a longer text takes a while. */
-const MAX_READ_LENGTH = 1_000_000
 
-/** What ends as it did before has been written to its end, but for a word that is another one now. */
+/** What ends as it did before has been written to its end, but for a word that is another one now. So has closed JSON. */
 function isWhole(text: string | undefined, known: string | undefined): boolean {
   if (text === undefined || known === undefined) return false
-  if (!text.trim() || !known.trim()) return text.trim() === known.trim() || !known.trim()
-  if (/^[[{]/.test(known)) return isJson(text)
+  if (/^[[{]/.test(text) && /[\]}]\s*$/.test(text.slice(-10))) return true
   if (text.includes(known.trimEnd().slice(-END_LENGTH))) return true
   const words = wordsOf(lastLineOf(known))
   const kept = new Set(wordsOf(lastLineOf(text)))
@@ -61,77 +58,82 @@ function isWhole(text: string | undefined, known: string | undefined): boolean {
 const lastLineOf = (text: string) => /[^\n]*$/.exec(text.trimEnd())![0].trim()
 const wordsOf = (text: string) => text.match(/[\p{L}\p{N}]+|\S/gu) ?? []
 
-function isJson(text: string): boolean {
-  try {
-    if (text.length < MAX_READ_LENGTH) JSON.parse(text)
-    else if (!/[\]}]\s*$/.test(text.slice(-10))) return false
-    return true
-  } catch {
-    return false
-  }
-}
-
-/** So long may another program take between reading a file and writing it. */
-const MAX_AGE_MS = 5000
+/** Who comes back after such a pause may have had the file changed by others, who have read what he had written. */
+const PAUSE_MS = 10_000
 /** Only a program that was already at it writes sooner after a save. */
 const UNREAD_MS = 1000
+/** So much is compared at most, in characters. All texts of a file are about as long. */
+const MAX_LENGTH = 10_000_000
 
 /**
- * What stood in a file before it was saved here. Another program may have read that, and write it back with what it has
- * added: then it has changed that text, and taken nothing out of the newer one, which it doesn't know.
+ * What stood in a file before it was saved here, since its user last paused. Another program may have read that, and write
+ * it back with what it has changed: it has taken nothing out of the newer text, which it doesn't know.
  */
 export class ReplacedTexts {
-  #texts: { stored: StoredText; time: number }[] = []
+  #texts: readonly StoredText[] = []
+  #savedAt = 0
   /** The last one that was not written here, however long ago. */
   ofOthers = ''
 
-  add(stored: StoredText | undefined): void {
-    if (stored) this.#texts = [{ stored, time: performance.now() }, ...this.#recent()]
+  /** To be called after a save, with what it has replaced. */
+  add(stored: StoredText): void {
+    const now = performance.now()
+    const length = (stored.pieces ?? [stored.text ?? '']).reduce((sum, piece) => sum + piece.length, 0)
+    this.#texts = [stored, ...this.at(now)].slice(0, 1 + MAX_LENGTH / (length + 1))
+    this.#savedAt = now
   }
 
-  get texts(): StoredText[] {
-    this.#texts = this.#recent()
-    return this.#texts.map(({ stored }) => stored)
+  /** Those that somebody may still have read last who writes at this time. */
+  at(time: number): readonly StoredText[] {
+    return time - this.#savedAt < PAUSE_MS ? this.#texts : []
   }
 
   /**
-   * What somebody had read who has written this text: the one that it differs least from. But who adds nothing has taken
-   * words out, or brought an old text back, as `git checkout` does. He means the newest one, unless it was only just saved.
+   * What somebody had read who has written this text at this time: the one that it has most in common with, and of several
+   * the oldest. But who brings back a text that stood there, as `git checkout` does, wants that in place of what is there.
    */
-  baseOf(text: string, newest: StoredText, noticed: number): StoredText {
-    const { texts } = this
-    if (texts.length === 0) return newest
-    const changes = [newest, ...texts].map(stored => ({ stored, ...changeOf(stored.text ?? '', text) }))
-    const { stored: nearest } = changes.reduce((least, change) =>
-      change.added + change.removed < least.added + least.removed ? change : least,
-    )
-    const isNew = [changeOf(this.ofOthers, text), ...changes].every(({ added }) => added > 0)
-    if (nearest === newest || isNew) return nearest
-    if (noticed - this.#texts[0]!.time < UNREAD_MS) return text === this.ofOthers ? { text } : nearest
-    // What comes next, with `git stash pop` perhaps, was made from this one.
-    this.#texts = []
-    return newest
-  }
-
-  #recent() {
-    const now = performance.now()
-    return this.#texts.filter(({ time }) => now - time < MAX_AGE_MS)
+  baseOf(text: string, newest: StoredText, time: number): StoredText {
+    const texts = [newest, ...this.at(time)]
+    const isOld = text === this.ofOthers || texts.some(stored => stored.text === text)
+    if (texts.length === 1 || (isOld && time - this.#savedAt >= UNREAD_MS)) {
+      // What comes next, with `git stash pop` perhaps, was made from this one.
+      this.#texts = []
+      return newest
+    }
+    const runs = runsOf(text)
+    const countOf = (found: string[]) => found.filter(run => runs.has(run)).length
+    let former = texts.pop()!
+    let [base, common, most] = [former, 0, 0]
+    for (const stored of texts.toReversed()) {
+      const [old = '', now = ''] = [former.text, stored.text]
+      common += countOf(newRuns(old, now)) - countOf(newRuns(now, old))
+      if (common > most) [base, most] = [stored, common]
+      former = stored
+    }
+    return base
   }
 }
 
-/** How many words and signs stand in one of two texts alone. They are looked for only in the lines that differ. */
-function changeOf(old: string, text: string): { added: number; removed: number } {
-  const lines = new Map<string, number>()
-  for (const line of text.split('\n')) lines.set(line, (lines.get(line) ?? 0) + 1)
-  for (const line of old.split('\n')) lines.set(line, (lines.get(line) ?? 0) - 1)
-  const words = new Map<string, number>()
-  for (const [line, count] of lines) {
-    if (count !== 0) for (const word of wordsOf(line)) words.set(word, (words.get(word) ?? 0) + count)
-  }
-  let [added, removed] = [0, 0]
-  for (const count of words.values()) {
-    if (count > 0) added += count
-    else removed -= count
-  }
-  return { added, removed }
+/** So many words in a row stand in two texts only if one was made from the other. */
+const RUN_LENGTH = 4
+/** Their neighbours stand within so many characters. */
+const AROUND = 100
+
+function runsOf(text: string): Set<string> {
+  const ends = Array.from({ length: RUN_LENGTH - 1 }, () => '')
+  const words = [...ends, ...(text.match(/[\p{L}\p{N}]+/gu) ?? []), ...ends]
+  return new Set(words.map((_, index) => words.slice(index, index + RUN_LENGTH).join(' ')))
+}
+
+/** The words that one text has and the other one lacks, with their neighbours. */
+function newRuns(old: string, text: string): string[] {
+  const shorter = Math.min(old.length, text.length)
+  let start = 0
+  while (start < shorter && old[start] === text[start]) start++
+  let end = 0
+  while (end < shorter - start && old.at(-1 - end) === text.at(-1 - end)) end++
+  const [known, changed] = [old, text].map(whole =>
+    runsOf(whole.slice(Math.max(0, start - AROUND), whole.length - end + AROUND)),
+  )
+  return [...changed!].filter(run => !known!.has(run))
 }
