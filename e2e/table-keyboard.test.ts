@@ -248,6 +248,9 @@ test('in a note, cells are copied and taken back as in a file of their own', asy
   expect(read()).toContain('Typed')
   await keyboard.press('Escape')
   await expect.poll(() => page.locator('td[aria-selected="true"]').count()).toBe(0)
+  // What isn't seen as chosen isn't written to.
+  for (const key of ['x', 'Enter']) await keyboard.press(key)
+  expect(await page.locator('[data-multi-table-cell-editor]').count()).toBe(0)
 
   // On the head of a column, keys that take something away mean neither its cells nor the table in the note.
   await page.getByText('After.').click()

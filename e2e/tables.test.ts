@@ -136,6 +136,10 @@ test('keys move, open, replace and take back', async () => {
     await page.keyboard.press(key)
     await expect.poll(focusedCell, { message: key }).toBe(cell)
   }
+  // Who has named the table goes on in the cell that is still chosen.
+  await page.getByRole('textbox', { name: 'Table title' }).click()
+  await page.keyboard.press('Enter')
+  await expect.poll(focusedCell).toBe('row-2:Name')
   await page.keyboard.press('F2')
   await page.keyboard.type('jamin')
   await page.keyboard.press('Escape')

@@ -10,7 +10,7 @@ import { DropdownMenu, DropdownMenuTrigger } from '../controls/dropdown-menu.tsx
 import { ColumnResizeHandle } from './ColumnResizeHandle.tsx'
 import type { ColumnDrag } from './column-drag.ts'
 import { ColumnHeader, FieldTypeMenuContent } from './editor-components.ts'
-import type { GridLook } from './GridRow.tsx'
+import { type GridLook, PINNED_CLASS } from './GridRow.tsx'
 import { RowSelectCheckbox } from './RowSelectCheckbox.tsx'
 import type { TableEditor } from './table-editor.ts'
 import { clearSort, showField, sortBy } from './view-changes.ts'
@@ -35,10 +35,7 @@ export const GridHeader = memo(function GridHeader(props: GridHeaderProps) {
       onClickCapture={drag.guardClick}
     >
       <tr aria-rowindex={1} className="flex h-9">
-        <th
-          className="sticky left-0 z-10 w-11 shrink-0 border-b bg-background p-0"
-          data-multi-table-column-id="select"
-        >
+        <th className={cn(PINNED_CLASS, 'bg-background')} data-multi-table-column-id="select">
           <RowSelectCheckbox checked={areAllChecked} isHeader onToggle={() => editor.toggleAllRows()} />
         </th>
         {fields.map((field, index) => (

@@ -24,6 +24,10 @@ export interface GridLook {
   widths: readonly number[]
 }
 
+/** What is scrolled away beneath it must not read on from its number. */
+export const PINNED_CLASS =
+  'sticky left-0 z-10 w-11 shrink-0 border-b p-0 group-data-scrolled-sideways/grid:border-r'
+
 export interface GridRowProps {
   /** Those that are drawn, if not all are. */
   columns: ColumnWindow | undefined
@@ -89,7 +93,7 @@ export const GridRow = memo(function GridRow({
       data-multi-table-row-id={id}
       ref={measure}
     >
-      <th className={cn('sticky left-0 z-10 w-11 shrink-0 border-b p-0 font-normal', surface)} scope="row">
+      <th className={cn(PINNED_CLASS, 'font-normal', surface)} scope="row">
         <RowActionsHandle
           canReorder={canReorder}
           isDragging={isDragged}

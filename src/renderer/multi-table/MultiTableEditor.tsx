@@ -1,4 +1,5 @@
 import {
+  type FocusEvent,
   type KeyboardEvent,
   type PointerEvent,
   type RefObject,
@@ -262,14 +263,15 @@ function useKeptKeyboard(editor: TableEditor, rootRef: RefObject<HTMLElement | n
     // An open panel keeps it, also when a choice there draws its list anew.
     if (!isHere.current || document.activeElement !== document.body || openLayer()) return
     rootRef.current?.focus({ preventScroll: true })
-    if (editor.state.get().activeCell) editor.focusActiveCell()
   })
   return {
     onBlur: () => {
       isHere.current = false
     },
-    onFocus: () => {
+    onFocus: ({ target }: FocusEvent) => {
       isHere.current = true
+      // Whoever leaves a title or a search goes on in the cell that he sees chosen.
+      if (target === rootRef.current && editor.state.get().activeCell) editor.focusActiveCell()
     },
   }
 }

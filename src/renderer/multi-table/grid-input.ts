@@ -82,20 +82,22 @@ export class GridInput {
   #handleClosedCellKey(event: KeyboardEvent, cell: CellPosition): boolean {
     const editor = this.#editor
     const { key, shiftKey } = event
-    const { checkedRows } = editor.state.get()
+    const { activeCell, cellRange, checkedRows } = editor.state.get()
     // Whole records are meant.
     if (isEmptyingKey(key) && checkedRows !== NOTHING_CHECKED) return false
     // After Escape nothing is selected any more, and the Tab key leads out of the grid.
-    if (key === 'Tab' && !editor.state.get().activeCell) return false
-    const from = (shiftKey && editor.state.get().cellRange?.focus) || cell
+    if (key === 'Tab' && !activeCell) return false
+    const from = (shiftKey && cellRange?.focus) || cell
     const reached = this.#cellByKey(event, from)
     if (reached && shiftKey) editor.extendRange(reached)
     else if (reached) editor.selectAndFocusCell(reached)
     // The page would mark its own texts.
     else if (isCommandKey(event, 'a')) editor.selectAllCells(cell)
     else if (key === 'Tab') editor.commitAndStep(cell, { fields: shiftKey ? -1 : 1 })
-    else if (key === 'Enter' || key === 'F2') editor.openCell(cell)
     else if (key === ' ') editor.selectCell(cell)
+    // Nobody sees where it would be written.
+    else if (!activeCell) return false
+    else if (key === 'Enter' || key === 'F2') editor.openCell(cell)
     else if (isEmptyingKey(key)) editor.emptySelectedCells()
     else if (beginsComposition(event) || (isPrintableKey(event) && editor.fieldOf(cell)?.type === 'number')) {
       // The field has opened before the key is written, and takes it itself: the beginning of a number, such as "-",
