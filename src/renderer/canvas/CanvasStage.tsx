@@ -75,7 +75,8 @@ export function CanvasStage({
     focus: () => editor?.getContainer().focus({ preventScroll: true }),
   })
   useEffect(() => {
-    if (!active) editor?.blur()
+    // A table stays in use while the user is in the chat, but not once he has left the canvas.
+    if (!active) editor?.complete().blur()
   }, [active, editor])
   useCanvasAgent({ active, tab }, editor, session)
   const { projectId } = tab

@@ -14,6 +14,7 @@ import {
 import { MAX_ASSET_BYTES } from '../../shared/workspace-record.ts'
 import { toast } from '../controls/toast.tsx'
 import { isFailureTold } from './canvas-assets.ts'
+import { tablesAsLines } from './pasted-tables.ts'
 import { selectAdded } from './select-added.ts'
 
 /** What is dropped or pasted from elsewhere. */
@@ -26,9 +27,10 @@ export function ExternalContent(): null {
     const addToast: typeof kitToasts.addToast = given => (isFailureTold() ? '' : kitToasts.addToast(given))
     const toasts = { ...kitToasts, addToast }
     const options = { maxAssetSize: MAX_ASSET_BYTES, msg, toasts }
-    editor.registerExternalContentHandler('text', content =>
-      selectAdded(editor, () => defaultHandleExternalTextContent(editor, content)),
-    )
+    editor.registerExternalContentHandler('text', content => {
+      const html = content.html && tablesAsLines(content.html)
+      return selectAdded(editor, () => defaultHandleExternalTextContent(editor, { ...content, html }))
+    })
     editor.registerExternalContentHandler('url', content => {
       editor.markHistoryStoppingPoint('add link')
       return selectAdded(editor, () => defaultHandleExternalUrlContent(editor, content, options))

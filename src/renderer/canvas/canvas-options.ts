@@ -11,6 +11,7 @@ import {
 } from 'tldraw'
 import { withFillImages } from './fills/copied-fills.ts'
 import { KeepFirstLetters } from './first-letters.ts'
+import { PastedTables } from './pasted-tables.ts'
 import { canvasPlainTextPaste } from './text-clipboard.ts'
 
 export const CANVAS_EDITOR_OPTIONS: Partial<TldrawOptions> = {
@@ -26,7 +27,12 @@ export const CANVAS_EDITOR_OPTIONS: Partial<TldrawOptions> = {
   onClipboardPasteRaw: canvasPlainTextPaste,
   snapThreshold: 8,
   // Whoever types before the kit has selected a text means to replace it, too.
-  text: { tipTapConfig: { autofocus: 'all', extensions: [...tipTapDefaultExtensions, KeepFirstLetters] } },
+  text: {
+    tipTapConfig: {
+      autofocus: 'all',
+      extensions: [...tipTapDefaultExtensions, KeepFirstLetters, PastedTables],
+    },
+  },
 }
 
 export const CANVAS_USER_PREFERENCES = { isSnapMode: true, locale: 'en' }

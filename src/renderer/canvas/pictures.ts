@@ -49,7 +49,7 @@ export function drawWholePictures(editor: Editor): void {
 async function bringIntoView(editor: Editor, ids: readonly TLShapeId[], scale = 1): Promise<() => void> {
   const shapes = [...editor.getShapeAndDescendantIds([...ids])]
     .flatMap(id => editor.getShape(id) ?? [])
-    .filter(shape => isTakenFromPage(shape, scale))
+    .filter(shape => isTakenFromPage(shape, scale) && !editor.isShapeHidden(shape))
   const culled = editor.getCulledShapes()
   const isDrawn = (shape: TLShape) => surfaceOf(editor, shape) !== undefined
   if (shapes.every(shape => !culled.has(shape.id) && isDrawn(shape))) return () => undefined

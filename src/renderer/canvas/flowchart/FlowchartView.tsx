@@ -51,20 +51,41 @@ export function FlowchartView(props: FlowchartViewProps) {
 const FIRST_PART = 200
 const MAX_PART_MS = 700
 
+/** How long the page has worked since it was last asked. A window that is covered only waits for its frames. */
+function watchWork() {
+  let worked = 0
+  const add = (tasks: PerformanceEntryList) => {
+    for (const { duration } of tasks) worked += duration
+  }
+  const observer = new PerformanceObserver(list => add(list.getEntries()))
+  observer.observe({ type: 'longtask' })
+  return {
+    end: () => observer.disconnect(),
+    take: () => {
+      add(observer.takeRecords())
+      const sum = worked
+      worked = 0
+      return sum
+    },
+  }
+}
+
 /**
  * How many nodes and edges to draw: twice as many each time. A stranger's chart may have so many that the window would
  * stand still, which shows before all are there: then none are.
  */
 function useDrawnCount(all: number): number | undefined {
   const [drawn, setDrawn] = useState<number | undefined>(FIRST_PART)
-  const begunAt = useRef(Number.POSITIVE_INFINITY)
+  const work = useRef<ReturnType<typeof watchWork>>(undefined)
+  useEffect(() => () => work.current?.end(), [])
   useEffect(() => {
     if (drawn === undefined || drawn >= all) return
     // The kit measures what it has drawn, and draws the edges after that.
     let frame = requestAnimationFrame(() => {
       frame = requestAnimationFrame(() => {
-        const isSlow = performance.now() - begunAt.current > MAX_PART_MS
-        begunAt.current = performance.now()
+        const isSlow = work.current && work.current.take() > MAX_PART_MS
+        // The first part comes with all that the canvas begins with.
+        work.current ??= watchWork()
         setDrawn(isSlow ? undefined : drawn * 2)
       })
     })
@@ -127,7 +148,10 @@ function LiveFlowchart({ editor, shape }: FlowchartViewProps) {
   }
   if (drawn === undefined) {
     return (
-      <p className="canvas-flowchart grid place-items-center" style={{ height: h, width: w }}>
+      <p
+        className="canvas-flowchart canvas-flowchart__empty grid place-items-center"
+        style={{ height: h, width: w }}
+      >
         This flowchart can't be shown.
       </p>
     )

@@ -19,7 +19,7 @@ const SURFACES: Partial<Record<TLShape['type'], string>> = {
   blocknote: '.canvas-document__page > *',
   'mind-elixir': 'me-root, .canvas-mind-map__empty',
   'multi-table': '.canvas-table > *',
-  'react-flow': '.react-flow__renderer',
+  'react-flow': '.react-flow__renderer, .canvas-flowchart__empty',
 }
 
 /** In a small picture nobody could read a text, and copying every style takes long. */
