@@ -77,6 +77,24 @@ test('the colour of the sidebar follows the picker, and is there after a restart
   await expect.poll(() => swatch.getAttribute('aria-pressed')).toBe('true')
 })
 
+test('each press on a switch counts, and a button that was at work keeps the keyboard', async () => {
+  const { page } = await shared.open()
+  await page.getByRole('button', { name: '打开设置' }).click()
+  const usageData = page.getByRole('switch', { name: 'Usage data collection' })
+  await expect.poll(() => usageData.isEnabled()).toBe(true)
+  await usageData.focus()
+  // Faster than one is stored.
+  await Promise.all(['Space', 'Space', 'Space'].map(key => page.keyboard.press(key)))
+  await page.getByRole('button', { name: 'Provider' }).click()
+  const rescan = page.getByRole('button', { name: 'Rescan' })
+  await rescan.press('Enter')
+  await expect.poll(() => rescan.isEnabled()).toBe(true)
+  await expect.poll(() => rescan.evaluate(button => button === document.activeElement)).toBe(true)
+  await page.getByRole('button', { name: 'General' }).click()
+  await expect.poll(() => usageData.isEnabled()).toBe(true)
+  expect(await usageData.getAttribute('aria-checked')).toBe('false')
+})
+
 test('a workspace is renamed and removed, and the window goes on in the next one that is there', async () => {
   const { application, folder, page } = await shared.open()
   const addWorkspace = async (name: string) => {

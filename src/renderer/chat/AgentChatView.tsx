@@ -1,6 +1,7 @@
 import { type ReactNode, useCallback, useMemo } from 'react'
 import { useStoreValue } from '../base/value-store.ts'
 import { MessageComposer, useComposerBridge } from './composer/index.ts'
+import { useLoadFailure } from './load-failure.ts'
 import { joinTexts } from './messages/message-parts.ts'
 import type { ChatController, ChatMessage } from './messages/types.ts'
 import { editablePromptOf } from './messages/user-prompt.ts'
@@ -32,6 +33,7 @@ export function AgentChatView({
 }: AgentChatViewProps) {
   const chat = useStoreValue(controller.snapshot)
   const bridge = useComposerBridge()
+  useLoadFailure(chat.loadFailure, active)
   const messages = useMemo(
     () => (before || after ? around(chat.messages, { after, before, request }) : chat.messages),
     [after, before, chat.messages, request],

@@ -3,6 +3,7 @@ import { RUN_PERMISSION_MODE, RUN_REQUEST_LIMITS } from '../../shared/agent-tool
 import type { ContextItem } from '../../shared/chat-context/index.ts'
 import type { AgentConversation, SavedConversation } from '../../shared/conversation.ts'
 import { disposeAll } from '../../shared/disposers.ts'
+import { errorMessage } from '../../shared/error-message.ts'
 import { utf8ByteLength } from '../../shared/utf8.ts'
 import type { AgentDirectory } from '../agents/agent-directory.ts'
 import { driverReadiness } from '../agents/agent-readiness-controller.ts'
@@ -10,6 +11,7 @@ import { trackConversationRegenerated } from '../base/analytics.ts'
 import { settled } from '../base/beside-typing.ts'
 import { requestLeft } from '../base/request-left.ts'
 import { type ReadableStore, ValueStore } from '../base/value-store.ts'
+import { onWindowEvent } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
 import { ChatAgent } from './chat-agent.ts'
 import type { ConversationTitle } from './chat-title.ts'
@@ -17,7 +19,7 @@ import { draftOf } from './composer/kept-drafts.ts'
 import { ConversationKeeper } from './conversation-keeper.ts'
 import { conversationRecordToUiMessages } from './conversation-record.ts'
 import type { ConversationSetup } from './conversation-setup.ts'
-import { offerToLoadAgain } from './load-failure.ts'
+import type { LoadFailure } from './load-failure.ts'
 import {
   addCanvasImageAttachments,
   attachmentCheckError,
@@ -81,6 +83,7 @@ export class Conversation implements ChatController {
   /** There once the conversation has been read: without it nothing can be sent, or it would overwrite what is stored. */
   #keeper: ConversationKeeper | undefined
   #loading: Promise<boolean> = Promise.resolve(false)
+  #loadFailure: LoadFailure | undefined
   readonly #sent: SentMessage
   #run: ChatRun | undefined
   readonly #besideRuns = new Set<ChatRun>()
@@ -195,10 +198,7 @@ export class Conversation implements ChatController {
         record = await conversations.read({ id: this.id, projectPath: this.#workspacePath })
       }
     } catch (error) {
-      if (connection.aborted) return false
-      offerToLoadAgain(this.id, error, connection, () => {
-        this.#loading = this.#load(connection)
-      })
+      if (!connection.aborted) this.#offerToLoadAgain(error, connection)
       return false
     }
     if (connection.aborted) return false
@@ -232,6 +232,26 @@ export class Conversation implements ChatController {
     this.#setup.driverChanged?.(this.#snapshot.get().effectiveDriverId)
     loaded?.(record)
     return true
+  }
+
+  /** Until the user tries again or the project's folder, which may have been away, is back. */
+  #offerToLoadAgain(error: unknown, connection: AbortSignal): void {
+    console.warn('Failed to load a conversation.', error)
+    const end = () => {
+      stopFollowing()
+      this.#loadFailure = undefined
+    }
+    const loadAgain = () => {
+      end()
+      this.#update()
+      this.#loading = this.#load(connection)
+    }
+    const stopFollowing = onWindowEvent('corvana:workspace-sync', ({ requiresFullRefresh }) => {
+      if (requiresFullRefresh) loadAgain()
+    })
+    connection.addEventListener('abort', end, { once: true })
+    this.#loadFailure = { loadAgain, reason: errorMessage(error, '') }
+    this.#update()
   }
 
   readonly expectMessage = (): void => {
@@ -606,6 +626,7 @@ export class Conversation implements ChatController {
       driverSelectionDisabled: !loaded || agent.submitDisabled || run !== undefined || this.#agent.isFixed,
       effectiveDriverId: run?.target.driverId ?? agent.selectedDriverId,
       loaded,
+      loadFailure: this.#loadFailure,
       messages,
       placeholder: loaded ? placeholderOf(agent.selectedDriverId) : 'Loading conversation…',
       queuedMessages: this.followUps.describe(),

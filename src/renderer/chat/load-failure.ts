@@ -1,35 +1,24 @@
-import { errorMessage } from '../../shared/error-message.ts'
-import { onWindowEvent } from '../base/window-events.ts'
+import { useEffect } from 'react'
+import { useStoreValue } from '../base/value-store.ts'
 import { toast } from '../controls/toast.tsx'
+import { workspaceCovered } from '../workspace/workspace-route.ts'
 
-/**
- * Says that a conversation could not be read, until the user tries again or the project's folder, which may have been
- * away, is back.
- */
-export function offerToLoadAgain(
-  id: string,
-  error: unknown,
-  connection: AbortSignal,
-  load: () => void,
-): void {
-  console.warn('Failed to load a conversation.', error)
-  const end = () => {
-    stopFollowing()
-    toast.dismiss(id)
-  }
-  const loadAgain = () => {
-    end()
-    load()
-  }
-  const stopFollowing = onWindowEvent('corvana:workspace-sync', ({ requiresFullRefresh }) => {
-    if (requiresFullRefresh) loadAgain()
-  })
-  connection.addEventListener('abort', end, { once: true })
-  toast.error('Unable to load this conversation. It will not be overwritten.', {
-    action: { label: 'Try again', onClick: loadAgain },
-    closeButton: true,
-    description: errorMessage(error, ''),
-    duration: Number.POSITIVE_INFINITY,
-    id,
-  })
+export interface LoadFailure {
+  readonly loadAgain: () => void
+  readonly reason: string
+}
+
+/** Says that a conversation could not be read, while it is in view: elsewhere it would lie over what is of use there. */
+export function useLoadFailure(failure: LoadFailure | undefined, isActive: boolean): void {
+  const isInView = !useStoreValue(workspaceCovered) && isActive
+  useEffect(() => {
+    if (!failure || !isInView) return undefined
+    const shown = toast.error('Unable to load this conversation. It will not be overwritten.', {
+      action: { label: 'Try again', onClick: failure.loadAgain },
+      closeButton: true,
+      description: failure.reason,
+      duration: Number.POSITIVE_INFINITY,
+    })
+    return () => void toast.dismiss(shown)
+  }, [failure, isInView])
 }

@@ -16,8 +16,11 @@ const tokens = {
   fontFamily: 'inherit',
 } as CSSProperties
 
-/** The window's own buttons and the name of the Task stay free. Their row is higher on macOS. */
-const OFFSET = { left: 16, right: 16, top: 'calc(var(--workspace-header-height, 40px) + 8px)' }
+/**
+ * The window's own buttons and the name of the Task stay free, and so does the line below, with a table's tools or what
+ * can be done about a note that isn't saved. The first row is higher on macOS.
+ */
+const OFFSET = { left: 16, right: 16, top: 'calc(var(--workspace-header-height, 40px) + 48px)' }
 
 /** The place where `toast()` shows its messages: one for each window, beside everything else. */
 export function Toaster({ style, toastOptions, ...props }: ComponentProps<typeof Primitive>) {

@@ -1,4 +1,5 @@
 import { useEffect, useId, useState } from 'react'
+import { SerialQueue } from '../../shared/queue.ts'
 import { ipc } from '../base/ipc.ts'
 import { Button } from '../controls/button.tsx'
 import { Switch } from '../controls/switch.tsx'
@@ -6,36 +7,40 @@ import { SettingsRow, SettingsSection } from './SettingsRow.tsx'
 
 export function UsageDataSection() {
   const switchId = useId()
-  const [isEnabled, setEnabled] = useState(false)
-  const [isBusy, setBusy] = useState(true)
+  const [isStored, setStored] = useState(false)
+  /** What the user has chosen, until that is stored or has failed. */
+  const [chosen, setChosen] = useState<boolean>()
+  const [isLoading, setLoading] = useState(true)
   const [message, setMessage] = useState<string>()
+  const [steps] = useState(() => new SerialQueue())
 
   useEffect(() => {
     let isCurrent = true
     ipc.client.telemetry
       .getState()
       .then(
-        state => isCurrent && setEnabled(state.collectionEnabled),
+        state => isCurrent && setStored(state.collectionEnabled),
         () => isCurrent && setMessage('Could not load usage data collection settings.'),
       )
-      .finally(() => isCurrent && setBusy(false))
+      .finally(() => isCurrent && setLoading(false))
     return () => {
       isCurrent = false
     }
   }, [])
 
   async function save(step: () => Promise<string | undefined>, failure: string) {
-    setBusy(true)
     setMessage(undefined)
-    setMessage(await step().catch(() => failure))
-    setBusy(false)
+    setMessage(await steps.run(step).catch(() => failure))
+    if (steps.isEmpty) setChosen(undefined)
   }
 
-  const choose = (enabled: boolean) =>
-    save(async () => {
-      setEnabled(await ipc.client.telemetry.setEnabled({ enabled }))
+  function choose(enabled: boolean) {
+    setChosen(enabled)
+    return save(async () => {
+      setStored(await ipc.client.telemetry.setEnabled({ enabled }))
       return undefined
     }, 'Could not save usage data collection settings.')
+  }
 
   const reset = () =>
     save(async () => {
@@ -51,13 +56,13 @@ export function UsageDataSection() {
           description="Send feature usage linked to your account when signed in. It does not include workspace content, file paths, or credentials."
           label="Usage data collection"
         >
-          <Switch checked={isEnabled} disabled={isBusy} id={switchId} onCheckedChange={choose} />
+          <Switch checked={chosen ?? isStored} disabled={isLoading} id={switchId} onCheckedChange={choose} />
         </SettingsRow>
         <SettingsRow
           description="Generate a new device ID. Your signed-in account remains associated with usage data."
           label="Reset device ID"
         >
-          <Button aria-label="Reset device ID" disabled={isBusy} variant="outline" onClick={reset}>
+          <Button aria-label="Reset device ID" disabled={isLoading} variant="outline" onClick={reset}>
             Reset
           </Button>
         </SettingsRow>

@@ -2,6 +2,7 @@ import './page.css'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { followColorScheme, markPlatform } from '../base/page-preferences.ts'
+import { keepFocusOfDisabled } from '../controls/kept-focus.ts'
 import { tellLostAnimationEnds } from '../controls/lost-animation-ends.ts'
 import { dropStrayPresses } from '../controls/stray-presses.ts'
 import { RendererErrorBoundary } from './RendererErrorBoundary.tsx'
@@ -17,6 +18,7 @@ export async function startPage(): Promise<void> {
   markPlatform()
   tellLostAnimationEnds(document.body)
   dropStrayPresses(window)
+  keepFocusOfDisabled(window)
   if (!load) return
   const Root = await load()
   createRoot(element).render(

@@ -10,6 +10,7 @@ import type {
 } from '../../../shared/conversation.ts'
 import type { AgentDriverOption } from '../../agents/agent-choice.ts'
 import type { ReadableStore } from '../../base/value-store.ts'
+import type { LoadFailure } from '../load-failure.ts'
 import type { RunBinding, RunWatcher } from '../run/run-binding.ts'
 
 /** The transcript as every chat holds it, and what a chat's view sees of its controller. */
@@ -158,6 +159,7 @@ export interface ChatSnapshot {
   readonly status: ChatStatus
   /** The stored conversation has been read: messages can be sent from now on. */
   readonly loaded: boolean
+  readonly loadFailure?: LoadFailure
   readonly queuedMessages: readonly QueuedChatMessageView[]
   /** The running turn takes steered messages. */
   readonly canSteer: boolean
