@@ -45,8 +45,6 @@ export interface Recorded {
 export type MainFunction<Argument, Result> = (
   electron: typeof Electron & {
     recorded: Recorded
-    /** By the name that the browser has for it, `targetId`. */
-    pageOf(targetId: string): Electron.WebContents | undefined
     /** Undoes what tests have done to the desktop: answers of dialogs, the clipboard, the windows. */
     restore(): void
   },

@@ -45,7 +45,10 @@ async function hasKeyboard(application: Application, page: Page): Promise<boolea
   const session = await page.context().newCDPSession(page)
   const { targetInfo } = await session.send('Target.getTargetInfo')
   await session.detach()
-  return application.main(({ pageOf }, target) => pageOf(target)?.isFocused() === true, targetInfo.targetId)
+  return application.main(
+    ({ webContents }, id) => webContents.fromDevToolsTargetId(id)?.isFocused() === true,
+    targetInfo.targetId,
+  )
 }
 
 /** Runs in the main process. Of all pages in the window in front one has the keyboard, and its user sees it. */

@@ -81,13 +81,10 @@ if (marks.length > 0) {
   })
 }
 
-// The desktop host has a name of its own for it.
-const pageOf = electron.webContents.fromDevToolsTargetId ?? electron.webContents.fromTarget
-
 process.on('message', async ({ id, source, argument }) => {
   try {
     const run = new Function(`return (${source})`)()
-    const value = await run({ ...electron, pageOf, recorded, restore }, argument)
+    const value = await run({ ...electron, recorded, restore }, argument)
     process.send({ id, value })
   } catch (error) {
     process.send({ id, error: error?.stack ?? String(error) })

@@ -19,7 +19,7 @@ function openDetails(wanted: Record<string, unknown>, opener: WebContents): Wind
 
 /** A page has opened another: the application decides, before anything of it has loaded. */
 onOpenedTarget(async (wanted, target) => {
-  const opener = WebContents.fromTarget(wanted.openerId as string)
+  const opener = WebContents.fromDevToolsTargetId(wanted.openerId as string)
   const details = opener && openDetails(wanted, opener)
   const answer = details && opener.answerWindowOpen(details)
   if (!answer || answer.action === 'deny') {

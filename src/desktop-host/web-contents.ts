@@ -128,7 +128,7 @@ export class WebContents extends EventEmitter {
   static fromId = (id: number): WebContents | undefined => everyPage.get(id)
   static getFocusedWebContents = (): WebContents | null =>
     [...everyPage.values()].find(page => page.isFocused()) ?? null
-  static fromTarget = (targetId: string): WebContents | undefined =>
+  static fromDevToolsTargetId = (targetId: string): WebContents | undefined =>
     [...everyPage.values()].find(page => page.#target?.targetId === targetId)
 
   async #attach(opened?: AttachedTarget): Promise<AttachedTarget> {
