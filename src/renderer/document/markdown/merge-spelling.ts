@@ -86,9 +86,12 @@ function changesBetween(old: string, changed: string): Change[] {
   return changes
 }
 
-/** So many characters stand in one of two texts alone. */
+/** So many characters stand in one of two texts alone, but for blanks and line ends. */
 export const changedLength = (old: string, changed: string) =>
-  changesBetween(old, changed).reduce((length, { end, start, text }) => length + end - start + text.length, 0)
+  changesBetween(old, changed)
+    .map(({ end, start, text }) => old.slice(start, end) + text)
+    .join('')
+    .replace(/\s/g, '').length
 
 /** Of a word that has changed only the letters that did. */
 function smallest(old: string, { end, start, text }: Change): Change {
@@ -102,7 +105,7 @@ function smallest(old: string, { end, start, text }: Change): Change {
 
 const MOST_PLACES = 8
 
-/** "a b" becomes "a x b": the blank may be the one before the new word or the one after it. Lines go as a whole. */
+/** "a b" becomes "a x b": the blank may be the one before the new word or the one after it. */
 function placesOf(old: string, change: Change): Change[] {
   const { end, start, text } = change
   if (start < end && text) return [change]
@@ -119,13 +122,19 @@ function placesOf(old: string, change: Change): Change[] {
     if (!isDeleted) added = added.slice(1) + added[0]
     places.push({ end: ++to, start: ++from, text: added })
   }
-  const isLineStart = (place: number) => place === lineStart(old, place)
   const isInWord = (place: number) =>
     WORD_CHARACTER.test(old[place - 1] ?? '') && WORD_CHARACTER.test(old[place] ?? '')
-  const lines = isDeleted && places.find(({ end, start }) => isLineStart(start) && isLineStart(end))
-  return lines
-    ? [lines]
-    : places.filter(place => place === change || !(isInWord(place.start) || isInWord(place.end)))
+  return places.filter(place => place === change || !(isInWord(place.start) || isInWord(place.end)))
+}
+
+/** Lines go as a whole. */
+const areLines = (old: string, { end, start, text }: Change) =>
+  start < end && !text && start === lineStart(old, start) && end === lineStart(old, end)
+
+/** All that stands in a line. */
+const isLineGone = (old: string, edit: Change) => {
+  const { end, start } = lineOf(old, edit)
+  return start < end && start === edit.start && end === edit.end && !edit.text
 }
 
 const isWithin = (inner: Change, outer: Change) =>
@@ -140,6 +149,8 @@ const isOver = (one: Change, other: Change) =>
   isWithin(other, one)
 
 const TAGS = /<(\/?)(?!(?:br|hr|img|input|source|wbr)\b)([a-z][\w-]*)(?:\s[^<>]*)?>/g
+/** A closing tag, or the line below a heading. */
+const LINE_END = /^\s*<\/|^\n(?:=+|-+)$/
 const TAG_ALONE = /^.\s*<\/?[a-z][\w-]*(?:\s[^<>]*)?>.$/
 const FENCES = /^[ \t>]*(?:`{3}|~{3})/gm
 
@@ -210,10 +221,21 @@ function* withBlanksApart(old: string, { end, start, text }: Change): Generator<
   if (below !== belowNow) yield { end, start: to, text: belowNow }
 }
 
+/** A closing tag belongs to the line above it, not to the line ends behind that. */
+function closingAbove(old: string, change: Change): Change {
+  let { end, start, text } = change
+  if (start !== end || !text.startsWith('</')) return change
+  while (/\s/.test(old[start - 1] ?? '') && old[start - 1] === text.at(-1)) {
+    text = text.at(-1) + text.slice(0, -1)
+    end = --start
+  }
+  return { end, start, text }
+}
+
 /** How their text differs from the old one, in its order: what is seen of it, and what isn't. */
 function* theirChanges(old: string, written: string): Generator<Change> {
   const seen = changesBetween(old, written.replace(UNSEEN, '')).flatMap(change => [
-    ...withBlanksApart(old, change),
+    ...withBlanksApart(old, closingAbove(old, change)),
   ])
   /** How much longer theirs is up to here, and how much of it isn't seen. */
   let [shift, length] = [0, 0]
@@ -277,7 +299,7 @@ export function mergeSpelling(
   const theirs = [...theirChanges(old, written)]
   const ways = waysToEdit(old, edited, theirs)
     .map(edits => new Merging(old, edits, theirs))
-    .toSorted((a, b) => b.keptCount - a.keptCount)
+    .toSorted((a, b) => b.lineCount - a.lineCount || b.keptCount - a.keptCount)
   for (const giving of GIVING) {
     for (const way of ways) {
       const merged = way.find(giving, isRight)
@@ -287,12 +309,30 @@ export function mergeSpelling(
   return undefined
 }
 
+/** A comment at the end of a line stands between its words and what is added below it. */
+function lineEndsApart(old: string, { end, start, text }: Change): Change[] {
+  const words = text.trimEnd()
+  const isApart = start < end && words && words !== text && !/\s/.test(old[end - 1]!)
+  if (!isApart) return [{ end, start, text }]
+  return [
+    { end, start, text: words },
+    { end, start: end, text: text.slice(words.length) },
+  ]
+}
+
 function waysToEdit(old: string, edited: string, theirs: readonly Change[]): Change[][] {
-  const edits = changesBetween(old, edited).map(edit => withoutTheirBreak(edit, theirs))
+  const edits = changesBetween(old, edited)
+    .flatMap(edit => lineEndsApart(old, edit))
+    .map(edit => withoutTheirBreak(edit, theirs))
   const places = edits.map(edit => placesOf(old, edit))
   return edits.length === 1
     ? places[0]!.map(edit => [edit])
-    : [edits, places.map(([first]) => first!), places.map(all => all.at(-1)!)]
+    : [
+        places.map((all, index) => all.find(edit => areLines(old, edit)) ?? edits[index]!),
+        edits,
+        places.map(([first]) => first!),
+        places.map(all => all.at(-1)!),
+      ]
 }
 
 const FIRST_WORD = /[\p{L}\p{N}]+/u
@@ -313,12 +353,42 @@ const GIVING = NEAR.flatMap((isNear): IsGiving[] => [
   isNear,
 ])
 
-/** What of theirs stands before an edit at the same place: what begins what it holds, what is seen, all. */
-const FIRST = [isOpening, (their: Change) => !isUnseen(their), () => true]
+type IsFirst = (their: Change, edit: Change | undefined) => boolean
+
+/** What of theirs stands before an edit at the same place: what begins what it holds or ends the line above, what is seen, all. */
+const FIRST: IsFirst[] = [
+  (their, edit) => isOpening(their) || edit?.text.startsWith('\n') === true,
+  their => !isUnseen(their),
+  () => true,
+]
+
+/** Which of its ways a change of theirs is written in. Before this one none of them goes. */
+const GONE = 4
+
+const withLevel = (chosen: readonly number[], places: readonly number[], level: number) => {
+  const next = [...chosen]
+  for (const place of places) next[place] = level
+  return next
+}
+
+function firstOf<Value>(values: Iterable<Value>, isWanted: (value: Value) => boolean): Value | undefined {
+  for (const value of values) if (isWanted(value)) return value
+  return undefined
+}
+
+/** Neighbours in a list, from few to all. */
+function partsOf(list: readonly number[]): number[][] {
+  const parts: number[][] = []
+  for (let size = Math.ceil(list.length / 8); size > 0 && size < list.length; size *= 2) {
+    for (let start = 0; start + size / 2 < list.length; start += Math.ceil(size / 2))
+      parts.push(list.slice(start, start + size))
+  }
+  return [...parts, [...list]]
+}
 
 /** An edit in the old text, and how much of theirs stays beside it. */
 class Merging {
-  /** Each change of theirs as it is, then in ways that keep less of it. The last one often is nothing at all. */
+  /** Each change of theirs as it is, then in ways that keep less of it. The last one is often nothing at all. */
   readonly #ways: (Change | undefined)[][]
 
   constructor(
@@ -338,21 +408,27 @@ class Merging {
     const movedTo = (place: number, text = their.text) => ({ end: place, start: place, text })
     if (!isUnseen(their)) {
       if (around || near.some(edit => isOver(their, edit))) return [undefined]
-      // The tag that closes a line stands behind what is joined to it.
+      // What closes a line, such as a tag, stands behind what is joined to it.
       const isJoined = near.some(({ end, start }) => start === their.end && start < end)
-      if (isJoined && their.text.startsWith('</')) return [their, movedTo(lineEnd), undefined]
+      if (isJoined && LINE_END.test(their.text)) return [their, movedTo(lineEnd), undefined]
       return their.text.includes('\n') ? [their, unwrapped(their, old), undefined] : [their, undefined]
     }
     if (their.text.startsWith(UNSEEN_BLOCK)) {
       const text = /^.\s*\n/.test(their.text) ? their.text : `\n\n${their.text}`
-      const moved = [their, movedTo(lineEnd, text), movedTo(old.trimEnd().length, text)]
+      const moved = [
+        their,
+        movedTo(lineEnd, text),
+        movedTo(lineEnd, text.replace('\n\n', '\n')),
+        movedTo(old.trimEnd().length, text),
+      ]
       // One tag goes with the other.
       return TAG_ALONE.test(their.text) ? [...moved, undefined] : moved
     }
-    const isGone = around && /\p{L}/u.test(old.slice(around.start, around.end))
-    const inside = isGone && this.#placeInEdit(their, around)
+    const line = near.find(edit => isLineGone(old, edit) && edit.end === their.start)
+    const gone = line ?? (around && /\p{L}/u.test(old.slice(around.start, around.end)) ? around : undefined)
+    const inside = gone && this.#placeInEdit(their, gone)
     // Of what was deleted as a whole, comments within the text go along.
-    if (isGone && !inside) return [undefined]
+    if (gone && !inside) return [undefined]
     const own = inside ? { ...their, inside } : their
     const tight = { ...own, text: their.text.replace(/(?<=^.)[ \t]+/, '') }
     return [own, tight, movedTo(lineEnd), movedTo(lineEnd, `\n\n${tight.text}`), undefined]
@@ -363,7 +439,17 @@ class Merging {
     const [above] = LAST_WORD.exec(this.old.slice(around.start, their.start)) ?? []
     const word = above ?? FIRST_WORD.exec(this.old.slice(their.end, around.end))?.[0]
     const edit = word && this.edits.find(({ text }) => text.includes(word))
-    return edit ? { edit, place: edit.text.indexOf(word) + (above?.length ?? 0) } : undefined
+    if (!edit) return undefined
+    const place = edit.text.indexOf(word) + (above?.length ?? 0)
+    // At the end of a line it stays there.
+    const isLast = lineOf(this.old, their).end === their.end
+    const [more] = /^.*/.exec(edit.text.slice(place))!
+    return { edit, place: place + (isLast ? more.length : 0) }
+  }
+
+  /** So many edits take out whole lines. */
+  get lineCount(): number {
+    return this.edits.filter(edit => areLines(this.old, edit)).length
   }
 
   /** So many changes of theirs can stay as they are. */
@@ -376,31 +462,32 @@ class Merging {
       const their = this.theirs[index]!
       return isGiving(this.old, their, nearest(this.edits, their))
     })
-    const most = Math.max(1, ...giving.map(index => this.#ways[index]!.length))
     let best: Merged & { count: number } = { count: -1, isKept: false, text: '' }
     for (const isFirst of FIRST) {
-      const textOf = (chosen: readonly number[]) => this.#textOf(chosen, isFirst)
-      for (let level = 0; level < most && !best.isKept; level++) {
-        const begun = this.#with(
-          this.theirs.map(() => 0),
-          giving,
-          level,
-        )
-        if (!isRight(textOf(begun))) continue
-        const chosen = this.#givenBack(begun, giving, next => isRight(textOf(next)))
-        const { length } = this.theirs.filter((their, index) => their === this.#ways[index]![chosen[index]!])
-        if (length > best.count)
-          best = { count: length, isKept: length === this.theirs.length, text: textOf(chosen) }
-        break
-      }
+      if (best.isKept) break
+      const isGood = (chosen: readonly number[]) => isRight(this.#textOf(chosen, isFirst))
+      const found = firstOf(this.#choices(giving), isGood)
+      if (!found) continue
+      const chosen = this.#givenBack(found, giving, isGood)
+      const { length } = this.theirs.filter((their, index) => their === this.#wayAt(index, chosen[index]!))
+      const isKept = length === this.theirs.length
+      if (length > best.count) best = { count: length, isKept, text: this.#textOf(chosen, isFirst) }
     }
     return best.count === -1 ? undefined : best
   }
 
-  #with(chosen: readonly number[], places: readonly number[], level: number): number[] {
-    const next = [...chosen]
-    for (const place of places) next[place] = Math.min(level, this.#ways[place]!.length - 1)
-    return next
+  #wayAt(index: number, level: number): Change | undefined {
+    const ways = this.#ways[index]!
+    const isGone = level === GONE || ways[0] === undefined
+    return isGone ? ways.at(-1) : (ways[level] ?? ways.findLast(way => way !== undefined))
+  }
+
+  /** At first all stays, then what can move does so, and only then something goes, as little as possible. */
+  *#choices(giving: readonly number[]): Generator<readonly number[]> {
+    const all = this.theirs.map(() => 0)
+    for (const gone of [[], ...partsOf(giving)]) {
+      for (let level = 0; level < GONE; level++) yield withLevel(withLevel(all, giving, level), gone, GONE)
+    }
   }
 
   /** What was in nobody's way comes back: first many at once, since two may be of use only together. */
@@ -410,30 +497,24 @@ class Merging {
     isGood: (chosen: readonly number[]) => boolean,
   ): readonly number[] {
     let best = chosen
-    for (let size = given.length; size >= 1; size = size === 1 ? 0 : Math.ceil(size / 2)) {
-      for (let start = 0; start < given.length; start += Math.ceil(size / 2)) {
-        const part = given.slice(start, start + size)
-        const most = Math.max(...part.map(place => best[place]!))
-        for (let level = 0; level < most; level++) {
-          const next = this.#with(
-            best,
-            part.filter(place => best[place]! > level),
-            level,
-          )
-          if (!isGood(next)) continue
-          best = next
-          break
-        }
+    for (const part of partsOf(given).toReversed()) {
+      const most = Math.max(...part.map(place => best[place]!))
+      for (let level = 0; level < most; level++) {
+        const lowered = part.filter(place => best[place]! > level)
+        const next = withLevel(best, lowered, level)
+        if (!isGood(next)) continue
+        best = next
+        break
       }
     }
     return best
   }
 
-  #textOf(chosen: readonly number[], isFirst: (their: Change) => boolean): string {
-    const [first, last, moved]: [Change[], Change[], Change[]] = [[], [], []]
+  #textOf(chosen: readonly number[], isFirst: IsFirst): string {
+    const [first, closing, last, moved] = [[], [], [], []] as [Change[], Change[], Change[], Change[]]
     const edits = new Map(this.edits.map(edit => [edit, edit]))
-    for (const [index, way] of chosen.entries()) {
-      const their = this.#ways[index]![way]
+    for (const [index, level] of chosen.entries()) {
+      const their = this.#wayAt(index, level)
       if (!their) continue
       if (their.inside) {
         const { edit, place } = their.inside
@@ -441,10 +522,13 @@ class Merging {
         // Of several, each stands behind those before it.
         const at = place + text.length - edit.text.length
         edits.set(edit, { ...edit, text: text.slice(0, at) + their.text + text.slice(at) })
-      } else if (their.start !== this.theirs[index]!.start) moved.push(their)
-      else (isFirst(their) ? first : last).push(their)
+      } else if (their.start !== this.theirs[index]!.start) (isUnseen(their) ? moved : closing).push(their)
+      else {
+        const edit = nearest(this.edits, their).find(({ start }) => start === their.start)
+        ;(isFirst(their, edit) ? first : last).push(their)
+      }
     }
-    return applied(this.old, [...first, ...edits.values(), ...last, ...moved])
+    return applied(this.old, [...first, ...edits.values(), ...closing, ...last, ...moved])
   }
 }
 

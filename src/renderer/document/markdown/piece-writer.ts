@@ -221,7 +221,11 @@ function newText(
   // With blanks before it, a line could belong to the item above it.
   if (isApart && blocks[0]?.type === 'paragraph')
     return text.replace(/^ +/, blanks => '&#32;'.repeat(blanks.length))
-  const model = [piece, above].find(item => isListItemType(item?.blocks[0]?.type)) ?? piece ?? below
+  // Where it was indented it may have stood beside other items.
+  const model =
+    (isApart ? [above, piece] : [piece, above]).find(item => isListItemType(item?.blocks[0]?.type)) ??
+    piece ??
+    below
   return withMarkerOf(model?.text, text)
 }
 

@@ -277,7 +277,7 @@ export class WrittenText {
     const isRight = (text: string) => (!arePaired || isWhole(text)) && reader.read(text) !== undefined
     const merged = mergeSpelling(old, written, edited, isRight)
     if (merged) return { ...merged, ...reader.read(merged.text)! }
-    const read = arePaired ? undefined : reader.read(edited)
+    const read = arePaired ? undefined : reader.read(edited, true)
     return read && { ...read, isKept: false, text: edited }
   }
 
@@ -329,7 +329,7 @@ export class WrittenText {
         this.#sparing,
         this.#stored,
       ]) {
-        if (reader.isTired) return undefined
+        if (arePaired && reader.isTired) continue
         const merge = (isApart: boolean) => {
           const [before, after] = [shown, now].map(list =>
             this.#writer.write(old, list, { isApart, spelled, writer }),
@@ -418,10 +418,10 @@ class TextReader {
     return this.#length > MOST_READ
   }
 
-  read(text: string): ReadMarkdown | undefined {
-    if (!this.#read.has(text)) {
-      const isLost =
-        (this.#read.size > 1 && this.isTired) || !this.labels.every(label => text.includes(label))
+  /** The last one is read however long it took. */
+  read(text: string, isLast = false): ReadMarkdown | undefined {
+    if (!this.#read.has(text) || isLast) {
+      const isLost = (this.isTired && !isLast) || !this.labels.every(label => text.includes(label))
       this.#read.set(text, isLost ? undefined : this.#readAnew(text))
     }
     return this.#read.get(text)
