@@ -340,10 +340,9 @@ const LAST_WORD = /[\p{L}\p{N}]+(?=[^\p{L}\p{N}]*$)/u
 
 type IsGiving = (old: string, their: Change, edits: readonly Change[]) => boolean
 
-/** What of theirs may give way, from nothing to everything: what touches an edit, what stands in its line. */
+/** What of theirs may give way: nothing, what stands in the line of an edit, everything. */
 const NEAR: IsGiving[] = [
   () => false,
-  (_, their, edits) => edits.some(edit => isBeside(their, edit)),
   (old, their, edits) => edits.some(edit => isBeside(their, aroundLine(old, edit))),
   () => true,
 ]
@@ -485,7 +484,10 @@ class Merging {
   /** At first all stays, then what can move does so, and only then something goes, as little as possible. */
   *#choices(giving: readonly number[]): Generator<readonly number[]> {
     const all = this.theirs.map(() => 0)
-    for (const gone of [[], ...partsOf(giving)]) {
+    const lengthOf = (part: readonly number[]) =>
+      part.reduce((length, index) => length + this.theirs[index]!.text.length, 0)
+    const parts = partsOf(giving).toSorted((a, b) => lengthOf(a) - lengthOf(b))
+    for (const gone of [[], ...parts]) {
       for (let level = 0; level < GONE; level++) yield withLevel(withLevel(all, giving, level), gone, GONE)
     }
   }

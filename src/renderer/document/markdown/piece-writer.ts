@@ -119,6 +119,7 @@ export class PieceWriter {
           text: newText(shown, {
             above,
             below: old[places.get(blocks[index]?.id ?? '') ?? -1],
+            besideAbove: [-1, 1].map(step => old[(above?.place ?? Number.NaN) + step]),
             isApart,
             isBelow: emptyCount === 0,
             piece,
@@ -200,6 +201,8 @@ export function isEmptyParagraph({ content, type }: BlockRecord): boolean {
 interface Surroundings {
   above?: Part
   below?: Piece
+  /** What stood above and below that which stands above it now. */
+  besideAbove: readonly (Piece | undefined)[]
   isApart: boolean
   /** Right below what stands above, so that a list goes on. */
   isBelow: boolean
@@ -208,16 +211,20 @@ interface Surroundings {
   writer: BlockWriter
 }
 
+const numberOf = (item: { text: string } | undefined) => /^ *(\d{1,9})[.)]/.exec(item?.text ?? '')?.[1]
+
 function newText(
   blocks: BlockRecord[],
-  { above, below, isApart, isBelow, piece, writer }: Surroundings,
+  { above, below, besideAbove, isApart, isBelow, piece, writer }: Surroundings,
 ): string {
   const alertMarker = /^> ?(\[!\w+\])/.exec(piece?.text ?? '')?.[1]
   if (alertMarker && writer.way && blocks[0]?.type === 'callout')
     return writer.writeAlert(alertMarker, blocks[0])
-  const number = /^ *(\d{1,9})[.)]/.exec(above?.text ?? '')?.[1]
+  const number = numberOf(above)
   const continues = isBelow && number !== undefined && above?.blocks[0]?.type === 'numberedListItem'
-  const text = writer.writeBlocks(blocks, continues ? Number(number) + 1 : undefined)
+  // Many write the same number before each item.
+  const next = Number(number) + (besideAbove.some(item => numberOf(item) === number) ? 0 : 1)
+  const text = writer.writeBlocks(blocks, continues ? next : undefined)
   // With blanks before it, a line could belong to the item above it.
   if (isApart && blocks[0]?.type === 'paragraph')
     return text.replace(/^ +/, blanks => '&#32;'.repeat(blanks.length))
