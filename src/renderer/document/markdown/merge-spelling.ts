@@ -148,7 +148,7 @@ const isOver = (one: Change, other: Change) =>
   isWithin(one, other) ||
   isWithin(other, one)
 
-const TAGS = /<(\/?)(?!(?:br|hr|img|input|source|wbr)\b)([a-z][\w-]*)(?:\s[^<>]*)?>/g
+const TAGS = /(?<!\\)<(\/?)(?!(?:br|hr|img|input|source|wbr)\b)([a-z][\w-]*)(?:\s[^<>]*)?>/g
 /** A closing tag, or the line below a heading. */
 const LINE_END = /^\s*<\/|^\n(?:=+|-+)$/
 const TAG_ALONE = /^.\s*<\/?[a-z][\w-]*(?:\s[^<>]*)?>.$/
@@ -362,7 +362,7 @@ const FIRST: IsFirst[] = [
 ]
 
 /** Which of its ways a change of theirs is written in. Before this one none of them goes. */
-const GONE = 4
+const GONE = 5
 
 const withLevel = (chosen: readonly number[], places: readonly number[], level: number) => {
   const next = [...chosen]
@@ -416,6 +416,8 @@ class Merging {
       const text = /^.\s*\n/.test(their.text) ? their.text : `\n\n${their.text}`
       const moved = [
         their,
+        // Where it begins the text by now.
+        { ...their, text: their.text.replace(/(?<=^.)\s+/, '') },
         movedTo(lineEnd, text),
         movedTo(lineEnd, text.replace('\n\n', '\n')),
         movedTo(old.trimEnd().length, text),

@@ -322,25 +322,26 @@ export class WrittenText {
     const shown = old.flatMap(piece => piece.shown)
     // Markdown's marks are none in a block of HTML.
     const tag = readHtmlTag(old.find(piece => spelled.has(piece))?.text ?? '')
-    // Readers bear half of a pair of marks, so that comes last.
-    for (const arePaired of [true, false]) {
-      for (const writer of [
-        ...(arePaired && tag && BLOCK_TAGS.has(tag.name) ? [this.#html] : []),
-        this.#sparing,
-        this.#stored,
-      ]) {
-        if (arePaired && reader.isTired) continue
-        const merge = (isApart: boolean) => {
-          const [before, after] = [shown, now].map(list =>
-            this.#writer.write(old, list, { isApart, spelled, writer }),
-          )
-          const written = old.map(piece => markedText(piece, spelled.has(piece), isApart)).join('')
-          return this.#merge([before!, written, after!], reader, arePaired)
-        }
-        const close = merge(false)
-        const best = close?.isKept ? close : leastChanged(textOf(old), close, merge(true))
-        if (best) return best
+    const isHtml = tag !== undefined && BLOCK_TAGS.has(tag.name)
+    // Readers bear half of a pair of marks, so that comes later.
+    const writers: [BlockWriter, arePaired: boolean][] = [
+      ...(isHtml ? [[this.#html, true] as [BlockWriter, boolean]] : []),
+      [this.#sparing, true],
+      [this.#sparing, false],
+      [this.#stored, false],
+    ]
+    for (const [writer, arePaired] of writers) {
+      if (arePaired && reader.isTired) continue
+      const merge = (isApart: boolean) => {
+        const [before, after] = [shown, now].map(list =>
+          this.#writer.write(old, list, { isApart, spelled, writer }),
+        )
+        const written = old.map(piece => markedText(piece, spelled.has(piece), isApart)).join('')
+        return this.#merge([before!, written, after!], reader, arePaired)
       }
+      const close = merge(false)
+      const best = close?.isKept ? close : leastChanged(textOf(old), close, merge(true))
+      if (best) return best
     }
     return undefined
   }
