@@ -362,7 +362,7 @@ const FIRST: IsFirst[] = [
 ]
 
 /** Which of its ways a change of theirs is written in. Before this one none of them goes. */
-const GONE = 5
+const GONE = 4
 
 const withLevel = (chosen: readonly number[], places: readonly number[], level: number) => {
   const next = [...chosen]
@@ -414,10 +414,9 @@ class Merging {
     }
     if (their.text.startsWith(UNSEEN_BLOCK)) {
       const text = /^.\s*\n/.test(their.text) ? their.text : `\n\n${their.text}`
+      const isFirst = near.some(edit => edit.start === 0 && edit.end >= their.start && !edit.text.trim())
       const moved = [
-        their,
-        // Where it begins the text by now.
-        { ...their, text: their.text.replace(/(?<=^.)\s+/, '') },
+        isFirst ? { ...their, text: their.text.replace(/(?<=^.)\s+/, '') } : their,
         movedTo(lineEnd, text),
         movedTo(lineEnd, text.replace('\n\n', '\n')),
         movedTo(old.trimEnd().length, text),
