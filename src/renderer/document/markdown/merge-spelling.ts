@@ -206,10 +206,10 @@ function* withBlanksApart(old: string, { end, start, text }: Change): Generator<
   const [marks, marksNow] = [old.slice(start, end).trim(), text.trim()]
   if (!marks || !marksNow) {
     // At the end of a line they wait for more.
-    const isLineEnd = marksNow && start === end && /^(?:\n|$)/.test(old.slice(end, end + 1))
-    const [, blanks] = isLineEnd ? blanksAround(text) : ''
-    yield { end, start, text: text.slice(0, text.length - (blanks?.length ?? 0)) }
-    if (blanks) yield { end, start: end, text: blanks }
+    const isLineEnd = marksNow && /^(?:\n|$)/.test(old.slice(start, start + 1))
+    const words = isLineEnd ? text.trimEnd() : ''
+    if (words) yield { end: start, start, text: words }
+    if (start < end || words !== text) yield { end, start, text: text.slice(words.length) }
     return
   }
   const [above, below] = blanksAround(old.slice(start, end))
@@ -370,16 +370,20 @@ const withLevel = (chosen: readonly number[], places: readonly number[], level: 
   return next
 }
 
+const MOST_PARTS = 20
+
 function firstOf<Value>(values: Iterable<Value>, isWanted: (value: Value) => boolean): Value | undefined {
   for (const value of values) if (isWanted(value)) return value
   return undefined
 }
 
-/** Neighbours in a list, from few to all. */
+/** Neighbours in a list, from few to all: of a short one all that there are. */
 function partsOf(list: readonly number[]): number[][] {
+  const isShort = list.length <= MOST_PARTS
   const parts: number[][] = []
-  for (let size = Math.ceil(list.length / 8); size > 0 && size < list.length; size *= 2) {
-    for (let start = 0; start + size / 2 < list.length; start += Math.ceil(size / 2))
+  for (let size = isShort ? 1 : Math.ceil(list.length / 8); size < list.length; size += isShort ? 1 : size) {
+    const step = isShort ? 1 : Math.ceil(size / 2)
+    for (let start = 0; start + size <= list.length; start += step)
       parts.push(list.slice(start, start + size))
   }
   return [...parts, [...list]]
@@ -531,7 +535,10 @@ class Merging {
         ;(isFirst(their, edit) ? first : last).push(their)
       }
     }
-    return applied(this.old, [...first, ...edits.values(), ...closing, ...last, ...moved])
+    const isBelow = ({ text }: Change) => text.startsWith('\n')
+    const own = [...edits.values()]
+    const beside = own.filter(edit => !isBelow(edit))
+    return applied(this.old, [...first, ...beside, ...closing, ...own.filter(isBelow), ...last, ...moved])
   }
 }
 
