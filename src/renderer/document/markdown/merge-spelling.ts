@@ -1,177 +1,35 @@
-import { findParts, type Keyed } from './merge-changes.ts'
+import {
+  applied,
+  areLines,
+  aroundLine,
+  type Change,
+  changesBetween,
+  isBeside,
+  isLineGone,
+  isOver,
+  isWithin,
+  lineOf,
+  nearest,
+  placesOf,
+} from './text-changes.ts'
+import { isUnseen, theirChanges, UNSEEN_BLOCK, UNSEEN_MARKS } from './their-changes.ts'
 
 /**
  * People write the same thing in many ways: other marks, wrapped lines, comments, columns in line. How their text differs
  * from ours and what was edited are two changes of one text: ours, as it was before the edit. Both are made in it.
  */
 
-/** A stretch of our old text, and what stands in its place. */
-interface Change {
-  start: number
-  end: number
-  text: string
-  /** It goes along with a word that stands in an edit by now. */
-  inside?: { edit: Change; place: number }
-}
-
-/** What nobody sees stands between these: blocks of their own, or comments and anchors within a line. No text has them. */
-const [UNSEEN_BLOCK, UNSEEN_WORDS, UNSEEN_END] = ['\ufded', '\ufdee', '\ufdef']
-const UNSEEN = /[\ufded\ufdee][^\ufdef]*\ufdef/g
-const UNSEEN_MARKS = /[\ufded-\ufdef]/g
-
-export const asUnseen = (text: string) => UNSEEN_BLOCK + text + UNSEEN_END
-
-const COMMENT = '(?:(?<!\\\\)<!--(?:(?!-->)[\\s\\S])*-->|<a [^<>]*></a>)'
-/** At the end of a line the blanks before it are unseen, too. */
-const WORDS_UNSEEN = new RegExp(`(?:[ \\t]*${COMMENT})+(?=[ \\t]*(?:\\n|$))|${COMMENT}`, 'g')
-
-export const withUnseenMarked = (text: string) =>
-  text.replace(WORDS_UNSEEN, words => UNSEEN_WORDS + words + UNSEEN_END)
-
-const TOKEN = /<\/?[a-z][\w-]*(?:\s[^<>]*)?\/?>|[\p{L}\p{N}]+|[\s\S]/gu
-const WORD_CHARACTER = /[\p{L}\p{N}\ud800-\udfff]/u
-
-/** First the words: blanks and marks are everywhere. */
-function findTokens(before: readonly Keyed[], after: readonly Keyed[]): (number | undefined)[] {
-  const [old, now] = [before, after].map(tokens =>
-    [...tokens.keys()].filter(place => WORD_CHARACTER.test(tokens[place]!.key)),
-  ) as [number[], number[]]
-  const words = findParts(
-    old.map(place => before[place]!),
-    now.map(place => after[place]!),
-  )
-  const found: (number | undefined)[] = []
-  let start = 0
-  for (const [index, place] of [...old, before.length].entries()) {
-    const word = index < old.length ? words[index] : now.length
-    if (word === undefined) continue
-    const next = now[word] ?? after.length
-    for (const at of findParts(before.slice(found.length, place), after.slice(start, next))) {
-      found.push(at === undefined ? at : start + at)
-    }
-    if (index < old.length) found.push(next)
-    start = next + 1
-  }
-  return found
-}
-
-const lineStart = (text: string, place: number) => (place === 0 ? 0 : text.lastIndexOf('\n', place - 1) + 1)
-
-function changesBetween(old: string, changed: string): Change[] {
-  const shorter = Math.min(old.length, changed.length)
-  let start = 0
-  while (start < shorter && old[start] === changed[start]) start++
-  start = lineStart(old, start)
-  let end = 0
-  while (end < shorter - start && old.at(-1 - end) === changed.at(-1 - end)) end++
-  while (end > 0 && old.at(-end) !== '\n') end--
-  const tokensOf = (text: string) =>
-    (text.slice(start, text.length - end).match(TOKEN) ?? []).map(key => ({ key }))
-  const [before, after] = [tokensOf(old), tokensOf(changed)]
-  const changes: Change[] = []
-  let [offset, from, next] = [start, start, 0]
-  for (const [index, place] of [...findTokens(before, after), after.length].entries()) {
-    const length = before[index]?.key.length ?? 0
-    if (place !== undefined) {
-      const text = after
-        .slice(next, place)
-        .map(({ key }) => key)
-        .join('')
-      if (offset > from || text) changes.push(smallest(old, { end: offset, start: from, text }))
-      from = offset + length
-      next = place + 1
-    }
-    offset += length
-  }
-  return changes
-}
-
-/** So many characters stand in one of two texts alone, but for blanks and line ends. */
-export const changedLength = (old: string, changed: string) =>
-  changesBetween(old, changed)
-    .map(({ end, start, text }) => old.slice(start, end) + text)
-    .join('')
-    .replace(/\s/g, '').length
-
-/** Of a word that has changed only the letters that did. */
-function smallest(old: string, { end, start, text }: Change): Change {
-  const shorter = Math.min(end - start, text.length)
-  let first = 0
-  while (first < shorter && old[start + first] === text[first]) first++
-  let last = 0
-  while (last < shorter - first && old[end - 1 - last] === text.at(-1 - last)) last++
-  return { end: end - last, start: start + first, text: text.slice(first, text.length - last) }
-}
-
-const MOST_PLACES = 8
-
-/** "a b" becomes "a x b": the blank may be the one before the new word or the one after it. */
-function placesOf(old: string, change: Change): Change[] {
-  const { end, start, text } = change
-  if (start < end && text) return [change]
-  const places = [change]
-  const isDeleted = start < end
-  const isFull = () => places.length >= MOST_PLACES
-  let [from, to, added] = [start, end, text]
-  while (!isFull() && from > 0 && old[from - 1] === (isDeleted ? old[to - 1] : added.at(-1))) {
-    if (!isDeleted) added = added.at(-1) + added.slice(0, -1)
-    places.unshift({ end: --to, start: --from, text: added })
-  }
-  ;[from, to, added] = [start, end, text]
-  while (!isFull() && to < old.length && old[to] === (isDeleted ? old[from] : added[0])) {
-    if (!isDeleted) added = added.slice(1) + added[0]
-    places.push({ end: ++to, start: ++from, text: added })
-  }
-  const isInWord = (place: number) =>
-    WORD_CHARACTER.test(old[place - 1] ?? '') && WORD_CHARACTER.test(old[place] ?? '')
-  return places.filter(place => place === change || !(isInWord(place.start) || isInWord(place.end)))
-}
-
-/** Lines go as a whole. */
-const areLines = (old: string, { end, start, text }: Change) =>
-  start < end && !text && start === lineStart(old, start) && end === lineStart(old, end)
-
-/** All that stands in a line. */
-const isLineGone = (old: string, edit: Change) => {
-  const { end, start } = lineOf(old, edit)
-  return start < end && start === edit.start && end === edit.end && !edit.text
-}
-
-const isWithin = (inner: Change, outer: Change) =>
-  outer.start < outer.end &&
-  outer.start <= inner.start &&
-  inner.end <= outer.end &&
-  !(inner.start === inner.end && (inner.start === outer.start || inner.start === outer.end))
-
-const isOver = (one: Change, other: Change) =>
-  Math.max(one.start, other.start) < Math.min(one.end, other.end) ||
-  isWithin(one, other) ||
-  isWithin(other, one)
-
 const TAGS = /(?<!\\)<(\/?)(?!(?:br|hr|img|input|source|wbr)\b)([a-z][\w-]*)(?:\s[^<>]*)?>/g
+
 /** A closing tag, or the line below a heading. */
 const LINE_END = /^\s*<\/|^\n(?:=+|-+)$/
+
 const TAG_ALONE = /^.\s*<\/?[a-z][\w-]*(?:\s[^<>]*)?>.$/
+
 const FENCES = /^[ \t>]*(?:`{3}|~{3})/gm
 
 /** What is added begins what it holds. */
 const isOpening = ({ text }: Change) => text.search(TAGS) === 0 && !text.startsWith('</')
-
-const isUnseen = ({ text }: Change) => text.startsWith(UNSEEN_BLOCK) || text.startsWith(UNSEEN_WORDS)
-
-const isBeside = (one: Change, other: Change) => one.start <= other.end && other.start <= one.end
-
-/** Of the edits, which stand in their order, those that one of theirs touches, and the next on either side. */
-function nearest(edits: readonly Change[], their: Change): readonly Change[] {
-  let [low, high] = [0, edits.length]
-  while (low < high) {
-    const middle = (low + high) >> 1
-    if (edits[middle]!.end < their.start) low = middle + 1
-    else high = middle
-  }
-  while (high < edits.length && edits[high]!.start <= their.end) high++
-  return edits.slice(Math.max(0, low - 1), high + 1)
-}
 
 /** Both make the same of it, or add the blanks that wait for more at the end of a line. */
 function isPartOf(their: Change, edit: Change, old: string): boolean {
@@ -181,83 +39,10 @@ function isPartOf(their: Change, edit: Change, old: string): boolean {
   return edit.text === their.text || isWaiting || (isLineEnd && edit.text.endsWith(their.text))
 }
 
-const lineOf = (old: string, { end, start }: Change): Change => ({
-  end: (old.indexOf('\n', end) + 1 || old.length + 1) - 1,
-  start: lineStart(old, start),
-  text: '',
-})
-
-/** With the blank lines beside it. */
-function aroundLine(old: string, edit: Change): Change {
-  const { end, start, text } = lineOf(old, edit)
-  return { end: end + 2, start: start - 2, text }
-}
-
 /** In a list or a quote a line may be wrapped, where each is a block it may not. */
 function unwrapped(their: Change, old: string): Change {
   const text = their.text.replace(/[ \t]*\n[ \t>]*/g, ' ')
   return { ...their, text: old[their.end] === ' ' ? text.trimEnd() : text }
-}
-
-const blanksAround = (text: string) => [/^[ \t]*/.exec(text)![0], /(?<![ \t])[ \t]*$/.exec(text)![0]] as const
-
-/** Blanks beside a mark are no part of it: a word may have come between them. */
-function* withBlanksApart(old: string, { end, start, text }: Change): Generator<Change> {
-  const [marks, marksNow] = [old.slice(start, end).trim(), text.trim()]
-  if (!marks || !marksNow) {
-    // At the end of a line they wait for more.
-    const isLineEnd = marksNow && /^(?:\n|$)/.test(old.slice(start, start + 1))
-    const words = isLineEnd ? text.trimEnd() : ''
-    if (words) yield { end: start, start, text: words }
-    if (start < end || words !== text) yield { end, start, text: text.slice(words.length) }
-    return
-  }
-  const [above, below] = blanksAround(old.slice(start, end))
-  const [aboveNow, belowNow] = blanksAround(text)
-  const [from, to] = [start + above.length, end - below.length]
-  if (above && above !== aboveNow) yield { end: from, start, text: aboveNow }
-  // One that only they have belongs to what it sets apart, such as the title of a link.
-  yield { end: to, start: from, text: text.slice(above ? aboveNow.length : 0, text.length - belowNow.length) }
-  if (below !== belowNow) yield { end, start: to, text: belowNow }
-}
-
-/** A closing tag belongs to the line above it, not to the line ends behind that. */
-function closingAbove(old: string, change: Change): Change {
-  let { end, start, text } = change
-  if (start !== end || !text.startsWith('</')) return change
-  while (/\s/.test(old[start - 1] ?? '') && old[start - 1] === text.at(-1)) {
-    text = text.at(-1) + text.slice(0, -1)
-    end = --start
-  }
-  return { end, start, text }
-}
-
-/** How their text differs from the old one, in its order: what is seen of it, and what isn't. */
-function* theirChanges(old: string, written: string): Generator<Change> {
-  const seen = changesBetween(old, written.replace(UNSEEN, '')).flatMap(change => [
-    ...withBlanksApart(old, closingAbove(old, change)),
-  ])
-  /** How much longer theirs is up to here, and how much of it isn't seen. */
-  let [shift, length] = [0, 0]
-  let next = seen.shift()
-  for (const { 0: text, index } of written.matchAll(UNSEEN)) {
-    const offset = index - length
-    length += text.length
-    let place = offset - shift
-    while (next && next.start + shift < offset) {
-      const { end, start, text }: Change = next
-      // It may stand within what they have added.
-      const part = text.slice(0, offset - start - shift)
-      yield { end, start, text: part }
-      shift += part.length - (end - start)
-      place = Math.max(end, offset - shift)
-      next = part === text ? seen.shift() : { end, start: end, text: text.slice(part.length) }
-      if (part !== text) break
-    }
-    yield { end: place, start: place, text }
-  }
-  if (next) yield next
-  yield* seen
 }
 
 /** The break at the end of a text shows only once something stands behind it. */
@@ -336,6 +121,7 @@ function waysToEdit(old: string, edited: string, theirs: readonly Change[]): Cha
 }
 
 const FIRST_WORD = /[\p{L}\p{N}]+/u
+
 const LAST_WORD = /[\p{L}\p{N}]+(?=[^\p{L}\p{N}]*$)/u
 
 type IsGiving = (old: string, their: Change, edits: readonly Change[]) => boolean
@@ -346,6 +132,7 @@ const NEAR: IsGiving[] = [
   (old, their, edits) => edits.some(edit => isBeside(their, aroundLine(old, edit))),
   () => true,
 ]
+
 /** What nobody sees is seldom in the way. */
 const GIVING = NEAR.flatMap((isNear): IsGiving[] => [
   (old, their, edits) => !isUnseen(their) && isNear(old, their, edits),
@@ -538,17 +325,7 @@ class Merging {
     const isBelow = ({ text }: Change) => text.startsWith('\n')
     const own = [...edits.values()]
     const beside = own.filter(edit => !isBelow(edit))
-    return applied(this.old, [...first, ...beside, ...closing, ...own.filter(isBelow), ...last, ...moved])
+    const all = [...first, ...beside, ...closing, ...own.filter(isBelow), ...last, ...moved]
+    return applied(this.old, all).replace(UNSEEN_MARKS, '')
   }
-}
-
-/** Where several add something, the first stand first. */
-function applied(old: string, changes: readonly Change[]): string {
-  let text = ''
-  let position = 0
-  for (const change of changes.toSorted((a, b) => a.start - b.start || a.end - b.end)) {
-    text += old.slice(position, change.start) + change.text
-    position = Math.max(position, change.end)
-  }
-  return (text + old.slice(position)).replace(UNSEEN_MARKS, '')
 }

@@ -20,7 +20,7 @@ import { BLOCK_TAGS, readHtmlTag } from './html-text.ts'
 import { LineEnds } from './line-ends.ts'
 import { type ReadMarkdown, type ReadPiece, readingOfMarkdown, readMarkdown } from './markdown-reader.ts'
 import { BlockWriter, blocksToStoredMarkdown, withFrontMatter } from './markdown-writer.ts'
-import { asUnseen, changedLength, mergeSpelling, unpairedMarks, withUnseenMarked } from './merge-spelling.ts'
+import { mergeSpelling, unpairedMarks } from './merge-spelling.ts'
 import {
   isEmptyParagraph,
   isTextLine,
@@ -30,6 +30,8 @@ import {
   withLinesNamed,
 } from './piece-writer.ts'
 import { storedForm, withFirstNumbers } from './stored-form.ts'
+import { changedLength } from './text-changes.ts'
+import { asUnseen, withUnseenMarked } from './their-changes.ts'
 import { isLabel, withoutUnusedLabels } from './unused-labels.ts'
 
 interface Changed {
