@@ -13,12 +13,12 @@ import {
 } from '../blocks/block-record.ts'
 import { isListItemType } from '../blocks/document-defaults.ts'
 import { changedPart } from '../changed-blocks.ts'
-import { colorsOf, readsAs, tableWidthsOf } from './block-state.ts'
+import { colorsOf, tableWidthsOf } from './block-state.ts'
 import { editRows } from './changed-rows.ts'
-import { DocumentLexer } from './document-lexer.ts'
+import type { DocumentLexer } from './document-lexer.ts'
 import { BLOCK_TAGS, readHtmlTag } from './html-text.ts'
 import { LineEnds } from './line-ends.ts'
-import { type ReadMarkdown, type ReadPiece, readingOfMarkdown, readMarkdown } from './markdown-reader.ts'
+import { type ReadPiece, readingOfMarkdown, readMarkdown } from './markdown-reader.ts'
 import { BlockWriter, blocksToStoredMarkdown, withFrontMatter } from './markdown-writer.ts'
 import { mergeSpelling, unpairedMarks } from './merge-spelling.ts'
 import {
@@ -31,6 +31,7 @@ import {
 } from './piece-writer.ts'
 import { storedForm, withFirstNumbers } from './stored-form.ts'
 import { changedLength } from './text-changes.ts'
+import { TextReader } from './text-reader.ts'
 import { asUnseen, withUnseenMarked } from './their-changes.ts'
 import { isLabel, withoutUnusedLabels } from './unused-labels.ts'
 
@@ -57,9 +58,6 @@ const MARGIN = 3
 
 /** So often is more of what stands around a change written anew, where all is read otherwise. */
 const MAX_ROUNDS = 6
-
-/** So many characters may be read to find a way to write a change. */
-const MOST_READ = 2_000_000
 
 /**
  * The text of an open document. Whoever wrote it may have used other marks and line breaks than we do, and things that no
@@ -400,45 +398,6 @@ function splitText(markdown: string) {
 
 function textOf(pieces: readonly ReadPiece[]): string {
   return pieces.map(({ gap, text }) => gap + text).join('')
-}
-
-/** Reads texts to find one that says what it has to. */
-class TextReader {
-  /** So many blocks the best of them said as they have to be. */
-  rightCount = 0
-  readonly #read = new Map<string, ReadMarkdown | undefined>()
-  #length = 0
-
-  constructor(
-    private readonly source: BlockSchemaSource,
-    private readonly lexer: DocumentLexer,
-    private readonly wanted: readonly BlockRecord[],
-    /** What has to stand in it besides. */
-    private readonly labels: readonly string[] = [],
-  ) {}
-
-  get isTired(): boolean {
-    return this.#length > MOST_READ
-  }
-
-  /** The last one is read however long it took. */
-  read(text: string, isLast = false): ReadMarkdown | undefined {
-    if (!this.#read.has(text) || isLast) {
-      const isLost = (this.isTired && !isLast) || !this.labels.every(label => text.includes(label))
-      this.#read.set(text, isLost ? undefined : this.#readAnew(text))
-    }
-    return this.#read.get(text)
-  }
-
-  #readAnew(text: string): ReadMarkdown | undefined {
-    this.#length += text.length
-    const read = readMarkdown(this.source, { body: text }, { lexer: new DocumentLexer(this.lexer.links) })
-    const blocks = storedForm(read.blocks, createBlockMaker(this.source))
-    const difference = this.wanted.findIndex((block, index) => !readsAs(blocks[index], block))
-    if (difference === -1 && blocks.length === this.wanted.length) return read
-    this.rightCount = Math.max(this.rightCount, difference === -1 ? this.wanted.length : difference)
-    return undefined
-  }
 }
 
 /** Of two ways to write an edit the one that leaves more of the text as it was. */
