@@ -65,6 +65,13 @@ export function unpairedMarks(text: string): string[] {
   return [...counts].filter(([, count]) => count !== 0).map(mark => mark.join(' '))
 }
 
+interface TextCheck {
+  /** Whether a text says what it has to. */
+  isRight: (text: string) => boolean
+  /** Enough was tried. */
+  isTired: () => boolean
+}
+
 interface Merged {
   /** All of theirs. */
   isKept: boolean
@@ -79,7 +86,7 @@ export function mergeSpelling(
   old: string,
   written: string,
   edited: string,
-  isRight: (text: string) => boolean,
+  check: TextCheck,
 ): Merged | undefined {
   const theirs = [...theirChanges(old, written)]
   const ways = waysToEdit(old, edited, theirs)
@@ -87,7 +94,7 @@ export function mergeSpelling(
     .toSorted((a, b) => b.lineCount - a.lineCount || b.keptCount - a.keptCount)
   for (const giving of GIVING) {
     for (const way of ways) {
-      const merged = way.find(giving, isRight)
+      const merged = way.find(giving, check)
       if (merged) return merged
     }
   }
@@ -158,9 +165,17 @@ const withLevel = (chosen: readonly number[], places: readonly number[], level: 
 }
 
 const MOST_PARTS = 20
+const NEAREST = 6
 
-function firstOf<Value>(values: Iterable<Value>, isWanted: (value: Value) => boolean): Value | undefined {
-  for (const value of values) if (isWanted(value)) return value
+function firstOf<Value>(
+  values: Iterable<Value>,
+  isWanted: (value: Value) => boolean,
+  isTired: () => boolean,
+): Value | undefined {
+  for (const value of values) {
+    if (isWanted(value)) return value
+    if (isTired()) return undefined
+  }
   return undefined
 }
 
@@ -248,7 +263,7 @@ class Merging {
     return this.theirs.filter((their, index) => their === this.#ways[index]![0]).length
   }
 
-  find(isGiving: IsGiving, isRight: (text: string) => boolean): Merged | undefined {
+  find(isGiving: IsGiving, { isRight, isTired }: TextCheck): Merged | undefined {
     const giving = [...this.theirs.keys()].filter(index => {
       const their = this.theirs[index]!
       return isGiving(this.old, their, nearest(this.edits, their))
@@ -257,14 +272,28 @@ class Merging {
     for (const isFirst of FIRST) {
       if (best.isKept) break
       const isGood = (chosen: readonly number[]) => isRight(this.#textOf(chosen, isFirst))
-      const found = firstOf(this.#choices(giving), isGood)
+      const near = this.#nearest(giving)
+      const close = firstOf(this.#choices(near), isGood, isTired)
+      const found = close ?? (near === giving ? undefined : firstOf(this.#choices(giving), isGood, isTired))
       if (!found) continue
-      const chosen = this.#givenBack(found, giving, isGood)
+      const chosen = this.#givenBack(found, close ? near : giving, isGood)
       const { length } = this.theirs.filter((their, index) => their === this.#wayAt(index, chosen[index]!))
       const isKept = length === this.theirs.length
       if (length > best.count) best = { count: length, isKept, text: this.#textOf(chosen, isFirst) }
     }
     return best.count === -1 ? undefined : best
+  }
+
+  /** Of many only those beside the edits, which are in the way most often. */
+  #nearest(giving: readonly number[]): readonly number[] {
+    if (giving.length <= MOST_PARTS) return giving
+    const distanceOf = (index: number) => {
+      const { end, start } = this.theirs[index]!
+      const edits = nearest(this.edits, this.theirs[index]!)
+      return Math.min(...edits.map(edit => Math.max(0, edit.start - end, start - edit.end)))
+    }
+    const near = giving.toSorted((a, b) => distanceOf(a) - distanceOf(b)).slice(0, NEAREST)
+    return near.toSorted((a, b) => a - b)
   }
 
   #wayAt(index: number, level: number): Change | undefined {

@@ -26,8 +26,9 @@ export class TextReader {
     return this.#length > MOST_READ
   }
 
-  /** The last one is read however long it took. */
+  /** The last one is read however long it took. To look at a text that is known takes time, too. */
   read(text: string, isLast = false): ReadMarkdown | undefined {
+    this.#length += text.length / 10
     if (!this.#read.has(text) || isLast) {
       const isLost = (this.isTired && !isLast) || !this.labels.every(label => text.includes(label))
       this.#read.set(text, isLost ? undefined : this.#readAnew(text))

@@ -274,8 +274,11 @@ export class WrittenText {
   ) {
     const known = unpairedMarks(written)
     const isWhole = (text: string) => unpairedMarks(text).every(mark => known.includes(mark))
-    const isRight = (text: string) => (!arePaired || isWhole(text)) && reader.read(text) !== undefined
-    const merged = mergeSpelling(old, written, edited, isRight)
+    const check = {
+      isRight: (text: string) => reader.read(text) !== undefined && (!arePaired || isWhole(text)),
+      isTired: () => reader.isTired,
+    }
+    const merged = reader.isTired ? undefined : mergeSpelling(old, written, edited, check)
     if (merged) return { ...merged, ...reader.read(merged.text)! }
     const read = arePaired ? undefined : reader.read(edited, true)
     return read && { ...read, isKept: false, text: edited }
