@@ -101,21 +101,8 @@ export function mergeSpelling(
   return undefined
 }
 
-/** A comment at the end of a line stands between its words and what is added below it. */
-function lineEndsApart(old: string, { end, start, text }: Change): Change[] {
-  const words = text.trimEnd()
-  const isApart = start < end && words && words !== text && !/\s/.test(old[end - 1]!)
-  if (!isApart) return [{ end, start, text }]
-  return [
-    { end, start, text: words },
-    { end, start: end, text: text.slice(words.length) },
-  ]
-}
-
 function waysToEdit(old: string, edited: string, theirs: readonly Change[]): Change[][] {
-  const edits = changesBetween(old, edited)
-    .flatMap(edit => lineEndsApart(old, edit))
-    .map(edit => withoutTheirBreak(edit, theirs))
+  const edits = changesBetween(old, edited).map(edit => withoutTheirBreak(edit, theirs))
   const places = edits.map(edit => placesOf(old, edit))
   return edits.length === 1
     ? places[0]!.map(edit => [edit])
