@@ -224,7 +224,9 @@ class Merging {
     if (gone && !inside) return [undefined]
     const own = inside ? { ...their, inside } : their
     const tight = { ...own, text: their.text.replace(/(?<=^.)[ \t]+/, '') }
-    return [own, tight, movedTo(lineEnd), movedTo(lineEnd, `\n\n${tight.text}`), undefined]
+    const end = old.indexOf('\n\n', lineEnd)
+    const blockEnd = end === -1 ? old.trimEnd().length : end
+    return [own, tight, movedTo(lineEnd), movedTo(blockEnd, `\n\n${tight.text}`), undefined]
   }
 
   /** A comment goes where the word beside it went, as when two lines are joined. */

@@ -172,10 +172,11 @@ export class PieceWriter {
     const between = old.slice(above + 1, place)
     if (between.every(({ blocks }) => blocks.length === 0)) return isAsBefore ? piece.gap : undefined
     // Where something between them has gone, the wider gap stays: the other may have held lines of one paragraph.
-    return [...between, piece]
+    const lineEnds = (gap: string) => gap.split('\n').length
+    return [piece, ...between]
       .filter(({ emptyParagraphs }) => emptyParagraphs.length === emptyCount)
       .map(({ gap }) => gap)
-      .toSorted((a, b) => b.length - a.length)[0]
+      .toSorted((a, b) => lineEnds(b) - lineEnds(a))[0]
   }
 
   #newGap(

@@ -90,7 +90,7 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
       editor.removeBlocks([blockWith('Two').id])
       editor.updateBlock(blockWith('One').id, { content: 'OneTwo' } as never)
     },
-    'OneTwo <!-- a -->\n \nThree\n',
+    'OneTwo <!-- a -->\n\nThree\n',
   ],
   [
     'a comment before which another one seems to begin',
