@@ -225,7 +225,7 @@ class Merging {
     const own = inside ? { ...their, inside } : their
     const tight = { ...own, text: their.text.replace(/(?<=^.)[ \t]+/, '') }
     const end = old.indexOf('\n\n', lineEnd)
-    const blockEnd = end === -1 ? old.trimEnd().length : end
+    const blockEnd = end === -1 ? Math.max(lineEnd, old.trimEnd().length) : end
     return [own, tight, movedTo(lineEnd), movedTo(blockEnd, `\n\n${tight.text}`), undefined]
   }
 
@@ -334,7 +334,8 @@ class Merging {
         // Of several, each stands behind those before it.
         const at = place + text.length - edit.text.length
         edits.set(edit, { ...edit, text: text.slice(0, at) + their.text + text.slice(at) })
-      } else if (their.start !== this.theirs[index]!.start) (isUnseen(their) ? moved : closing).push(their)
+      } else if (their.start !== this.theirs[index]!.start)
+        (isUnseen(this.theirs[index]!) ? moved : closing).push(their)
       else {
         const edit = nearest(this.edits, their).find(({ start }) => start === their.start)
         ;(isFirst(their, edit) ? first : last).push(their)
