@@ -225,15 +225,16 @@ function newText(
   const continues = isBelow && number !== undefined && above?.blocks[0]?.type === 'numberedListItem'
   // Many write the same number before each item.
   const next = Number(number) + (besideAbove.some(item => numberOf(item) === number) ? 0 : 1)
-  const text = writer.writeBlocks(blocks, continues ? next : undefined)
-  // With blanks before it, a line could belong to the item above it.
-  if (isApart && blocks[0]?.type === 'paragraph')
-    return text.replace(/^ +/, blanks => '&#32;'.repeat(blanks.length))
   // Where it was indented it may have stood beside other items.
   const model =
     (isApart ? [above, piece] : [piece, above]).find(item => isListItemType(item?.blocks[0]?.type)) ??
     piece ??
     below
+  const bullet = MARKER.exec(model?.text ?? '')?.[2]
+  const text = writer.writeBlocks(blocks, { bullet, firstNumber: continues ? next : undefined })
+  // With blanks before it, a line could belong to the item above it.
+  if (isApart && blocks[0]?.type === 'paragraph')
+    return text.replace(/^ +/, blanks => '&#32;'.repeat(blanks.length))
   return withMarkerOf(model?.text, text)
 }
 
@@ -267,10 +268,11 @@ const MARKER = /^( *)(?:([-+*])|(\d{1,9})([.)]))( +|$)/
 /** An item belongs to the list above it only with the same kind of marker. A line of its own has its blanks, too. */
 function withMarkerOf(model: string | undefined, text: string): string {
   const [, indent = '', bullet, , delimiter, blanks = ''] = MARKER.exec(model ?? '') ?? []
-  const [marker, ownIndent, ownBullet, number, , ownBlanks] = MARKER.exec(text) ?? []
+  const [marker, , ownBullet, number, , ownBlanks] = MARKER.exec(text) ?? []
   if (marker === undefined || !(bullet ?? delimiter) || !bullet !== !ownBullet) return text
   const isLine = !text.includes('\n')
-  if (!isLine && indent !== ownIndent) return text
-  const [above, behind] = isLine ? [indent, ownBlanks && (blanks || ownBlanks)] : [ownIndent, ownBlanks]
-  return above + (bullet ?? `${number}${delimiter}`) + behind + text.slice(marker.length)
+  const behind = isLine ? ownBlanks && (blanks || ownBlanks) : ownBlanks
+  const item = (bullet ?? `${number}${delimiter}`) + behind + text.slice(marker.length)
+  // What belongs to it is indented with it.
+  return item.replace(/^(?=[^\n])/gm, indent)
 }

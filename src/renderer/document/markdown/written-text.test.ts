@@ -219,6 +219,16 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '- b \\`\\`\\`\\\n  a\\\n  \\`\\`\\`\n',
   ],
   [
+    'an item that moves into the one above it',
+    ' * One\n * Two\n * Three\n',
+    () => {
+      const two = blockWith('Two')
+      editor.removeBlocks([two.id])
+      editor.updateBlock(blockWith('One').id, { children: [two] } as never)
+    },
+    ' * One\n   * Two\n * Three\n',
+  ],
+  [
     'an item between those that all have the same number',
     '1. One\n1. Two\n',
     () => insertBelow('One', { type: 'numberedListItem', content: 'New' }),
