@@ -241,11 +241,14 @@ export class WrittenText {
     const last = this.#pieces.findLastIndex(({ shown }) => !shown.every(isEmpty))
     const known = countLast(this.#pieces.slice(Math.max(0, last)).flatMap(({ shown }) => shown))
     const count = countLast(document)
+    if (count === 0) return document
+    // A line that was written as an empty one is none that waits.
+    const ids = new Set(document.slice(-count).map(({ id }) => id))
+    const isWritten = ({ emptyParagraphs, shown }: Piece) =>
+      shown.slice(emptyParagraphs.length).some(block => ids.has(block.id) && isEmpty(block))
+    if (this.#pieces.some(isWritten)) return document
     // Where nothing else is left, blank lines are none.
-    const shown = new Set(document.map(({ id }) => id))
-    const isOwn = ({ emptyParagraphs, shown: own }: Piece) =>
-      own.slice(emptyParagraphs.length).some(({ id }) => shown.has(id))
-    if (count === document.length && !this.#pieces.some(isOwn)) return []
+    if (count === document.length) return []
     return count === known + 1 ? document.slice(0, -1) : document
   }
 
