@@ -197,7 +197,7 @@ class Merging {
     const near = nearest(edits, their)
     if (near.some(edit => isPartOf(their, edit, old))) return [undefined]
     const around = near.find(edit => isWithin(their, edit))
-    const movedTo = (place: number, text = their.text) => ({ end: place, start: place, text })
+    const movedTo = (place: number, text = their.text) => ({ end: place, isMoved: true, start: place, text })
     if (!isUnseen(their)) {
       if (around || near.some(edit => isOver(their, edit))) return [undefined]
       // What closes a line, such as a tag, stands behind what is joined to it.
@@ -334,8 +334,7 @@ class Merging {
         // Of several, each stands behind those before it.
         const at = place + text.length - edit.text.length
         edits.set(edit, { ...edit, text: text.slice(0, at) + their.text + text.slice(at) })
-      } else if (their.start !== this.theirs[index]!.start)
-        (isUnseen(this.theirs[index]!) ? moved : closing).push(their)
+      } else if (their.isMoved) (isUnseen(this.theirs[index]!) ? moved : closing).push(their)
       else {
         const edit = nearest(this.edits, their).find(({ start }) => start === their.start)
         ;(isFirst(their, edit) ? first : last).push(their)

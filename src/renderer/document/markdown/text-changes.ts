@@ -5,6 +5,8 @@ export interface Change {
   start: number
   end: number
   text: string
+  /** It was written elsewhere, and stands behind all that was written here. */
+  isMoved?: boolean
   /** It goes along with a word that stands in an edit by now. */
   inside?: { edit: Change; place: number }
 }
