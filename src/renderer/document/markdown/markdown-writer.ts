@@ -33,9 +33,16 @@ export function withFrontMatter(frontMatter: string, text: string): string {
   return joinFrontMatter(frontMatter, gap + text)
 }
 
+/** How the lists of a text look. */
+interface ListLook {
+  bullet?: string
+  firstNumber?: number
+}
+
 export class BlockWriter {
   readonly #lexer: DocumentLexer
   readonly #inline: InlineWriter
+  #bullet = '-'
 
   /** The lexer knows the labels that a text around the blocks gives to addresses. */
   constructor(
@@ -52,7 +59,8 @@ export class BlockWriter {
     return `${this.writeBlocks(blocks).replace(/^---(?=\n|$)/, '***')}\n`
   }
 
-  writeBlocks(blocks: BlockRecord[], firstNumber?: number): string {
+  writeBlocks(blocks: BlockRecord[], { bullet = '-', firstNumber }: ListLook = {}): string {
+    this.#bullet = bullet
     const numbers = listNumbers(blocks, firstNumber)
     const texts = blocks.map((block, index) => this.#writeTop(block, numbers[index]!))
     this.#separateLinks(blocks, texts)
@@ -101,11 +109,11 @@ export class BlockWriter {
       case 'heading':
         return afterMarker(`${'#'.repeat(Number(props.level) || 1)} `, this.#inline.write(content, 'heading'))
       case 'bulletListItem':
-        return this.#writeItem(block, '- ')
+        return this.#writeItem(block, `${this.#bullet} `)
       case 'numberedListItem':
         return this.#writeItem(block, `${number}. `)
       case 'checkListItem':
-        return this.#writeItem(block, '- ', props.checked === true ? '[x] ' : '[ ] ')
+        return this.#writeItem(block, `${this.#bullet} `, props.checked === true ? '[x] ' : '[ ] ')
       case 'quote':
         return this.#writeQuote(block)
       case 'codeBlock':

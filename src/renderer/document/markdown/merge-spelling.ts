@@ -1,166 +1,35 @@
-import { findParts, type Keyed } from './merge-changes.ts'
+import {
+  applied,
+  areLines,
+  aroundLine,
+  type Change,
+  changesBetween,
+  isBeside,
+  isLineGone,
+  isOver,
+  isWithin,
+  lineOf,
+  nearest,
+  placesOf,
+} from './text-changes.ts'
+import { isUnseen, theirChanges, UNSEEN_BLOCK, UNSEEN_MARKS } from './their-changes.ts'
 
 /**
  * People write the same thing in many ways: other marks, wrapped lines, comments, columns in line. How their text differs
  * from ours and what was edited are two changes of one text: ours, as it was before the edit. Both are made in it.
  */
 
-/** A stretch of our old text, and what stands in its place. */
-interface Change {
-  start: number
-  end: number
-  text: string
-  /** It goes along with a word that stands in an edit by now. */
-  inside?: { edit: Change; place: number }
-}
+const TAGS = /(?<!\\)<(\/?)(?!(?:br|hr|img|input|source|wbr)\b)([a-z][\w-]*)(?:\s[^<>]*)?>/g
 
-/** What nobody sees stands between these: blocks of their own, or comments and anchors within a line. No text has them. */
-const [UNSEEN_BLOCK, UNSEEN_WORDS, UNSEEN_END] = ['\ufded', '\ufdee', '\ufdef']
-const UNSEEN = /[\ufded\ufdee][^\ufdef]*\ufdef/g
-const UNSEEN_MARKS = /[\ufded-\ufdef]/g
+/** A closing tag, or the line below a heading. */
+const LINE_END = /^\s*<\/|^\n(?:=+|-+)$/
 
-export const asUnseen = (text: string) => UNSEEN_BLOCK + text + UNSEEN_END
-
-const COMMENT = '(?:(?<!\\\\)<!--(?:(?!-->)[\\s\\S])*-->|<a [^<>]*></a>)'
-/** At the end of a line the blanks before it are unseen, too. */
-const WORDS_UNSEEN = new RegExp(`(?:[ \\t]*${COMMENT})+(?=[ \\t]*(?:\\n|$))|${COMMENT}`, 'g')
-
-export const withUnseenMarked = (text: string) =>
-  text.replace(WORDS_UNSEEN, words => UNSEEN_WORDS + words + UNSEEN_END)
-
-const TOKEN = /<\/?[a-z][\w-]*(?:\s[^<>]*)?\/?>|[\p{L}\p{N}]+|[\s\S]/gu
-const WORD_CHARACTER = /[\p{L}\p{N}\ud800-\udfff]/u
-
-/** First the words: blanks and marks are everywhere. */
-function findTokens(before: readonly Keyed[], after: readonly Keyed[]): (number | undefined)[] {
-  const [old, now] = [before, after].map(tokens =>
-    [...tokens.keys()].filter(place => WORD_CHARACTER.test(tokens[place]!.key)),
-  ) as [number[], number[]]
-  const words = findParts(
-    old.map(place => before[place]!),
-    now.map(place => after[place]!),
-  )
-  const found: (number | undefined)[] = []
-  let start = 0
-  for (const [index, place] of [...old, before.length].entries()) {
-    const word = index < old.length ? words[index] : now.length
-    if (word === undefined) continue
-    const next = now[word] ?? after.length
-    for (const at of findParts(before.slice(found.length, place), after.slice(start, next))) {
-      found.push(at === undefined ? at : start + at)
-    }
-    if (index < old.length) found.push(next)
-    start = next + 1
-  }
-  return found
-}
-
-const lineStart = (text: string, place: number) => (place === 0 ? 0 : text.lastIndexOf('\n', place - 1) + 1)
-
-function changesBetween(old: string, changed: string): Change[] {
-  const shorter = Math.min(old.length, changed.length)
-  let start = 0
-  while (start < shorter && old[start] === changed[start]) start++
-  start = lineStart(old, start)
-  let end = 0
-  while (end < shorter - start && old.at(-1 - end) === changed.at(-1 - end)) end++
-  while (end > 0 && old.at(-end) !== '\n') end--
-  const tokensOf = (text: string) =>
-    (text.slice(start, text.length - end).match(TOKEN) ?? []).map(key => ({ key }))
-  const [before, after] = [tokensOf(old), tokensOf(changed)]
-  const changes: Change[] = []
-  let [offset, from, next] = [start, start, 0]
-  for (const [index, place] of [...findTokens(before, after), after.length].entries()) {
-    const length = before[index]?.key.length ?? 0
-    if (place !== undefined) {
-      const text = after
-        .slice(next, place)
-        .map(({ key }) => key)
-        .join('')
-      if (offset > from || text) changes.push(smallest(old, { end: offset, start: from, text }))
-      from = offset + length
-      next = place + 1
-    }
-    offset += length
-  }
-  return changes
-}
-
-/** So many characters stand in one of two texts alone. */
-export const changedLength = (old: string, changed: string) =>
-  changesBetween(old, changed).reduce((length, { end, start, text }) => length + end - start + text.length, 0)
-
-/** Of a word that has changed only the letters that did. */
-function smallest(old: string, { end, start, text }: Change): Change {
-  const shorter = Math.min(end - start, text.length)
-  let first = 0
-  while (first < shorter && old[start + first] === text[first]) first++
-  let last = 0
-  while (last < shorter - first && old[end - 1 - last] === text.at(-1 - last)) last++
-  return { end: end - last, start: start + first, text: text.slice(first, text.length - last) }
-}
-
-const MOST_PLACES = 8
-
-/** "a b" becomes "a x b": the blank may be the one before the new word or the one after it. Lines go as a whole. */
-function placesOf(old: string, change: Change): Change[] {
-  const { end, start, text } = change
-  if (start < end && text) return [change]
-  const places = [change]
-  const isDeleted = start < end
-  const isFull = () => places.length >= MOST_PLACES
-  let [from, to, added] = [start, end, text]
-  while (!isFull() && from > 0 && old[from - 1] === (isDeleted ? old[to - 1] : added.at(-1))) {
-    if (!isDeleted) added = added.at(-1) + added.slice(0, -1)
-    places.unshift({ end: --to, start: --from, text: added })
-  }
-  ;[from, to, added] = [start, end, text]
-  while (!isFull() && to < old.length && old[to] === (isDeleted ? old[from] : added[0])) {
-    if (!isDeleted) added = added.slice(1) + added[0]
-    places.push({ end: ++to, start: ++from, text: added })
-  }
-  const isLineStart = (place: number) => place === lineStart(old, place)
-  const isInWord = (place: number) =>
-    WORD_CHARACTER.test(old[place - 1] ?? '') && WORD_CHARACTER.test(old[place] ?? '')
-  const lines = isDeleted && places.find(({ end, start }) => isLineStart(start) && isLineStart(end))
-  return lines
-    ? [lines]
-    : places.filter(place => place === change || !(isInWord(place.start) || isInWord(place.end)))
-}
-
-const isWithin = (inner: Change, outer: Change) =>
-  outer.start < outer.end &&
-  outer.start <= inner.start &&
-  inner.end <= outer.end &&
-  !(inner.start === inner.end && (inner.start === outer.start || inner.start === outer.end))
-
-const isOver = (one: Change, other: Change) =>
-  Math.max(one.start, other.start) < Math.min(one.end, other.end) ||
-  isWithin(one, other) ||
-  isWithin(other, one)
-
-const TAGS = /<(\/?)(?!(?:br|hr|img|input|source|wbr)\b)([a-z][\w-]*)(?:\s[^<>]*)?>/g
 const TAG_ALONE = /^.\s*<\/?[a-z][\w-]*(?:\s[^<>]*)?>.$/
+
 const FENCES = /^[ \t>]*(?:`{3}|~{3})/gm
 
 /** What is added begins what it holds. */
 const isOpening = ({ text }: Change) => text.search(TAGS) === 0 && !text.startsWith('</')
-
-const isUnseen = ({ text }: Change) => text.startsWith(UNSEEN_BLOCK) || text.startsWith(UNSEEN_WORDS)
-
-const isBeside = (one: Change, other: Change) => one.start <= other.end && other.start <= one.end
-
-/** Of the edits, which stand in their order, those that one of theirs touches, and the next on either side. */
-function nearest(edits: readonly Change[], their: Change): readonly Change[] {
-  let [low, high] = [0, edits.length]
-  while (low < high) {
-    const middle = (low + high) >> 1
-    if (edits[middle]!.end < their.start) low = middle + 1
-    else high = middle
-  }
-  while (high < edits.length && edits[high]!.start <= their.end) high++
-  return edits.slice(Math.max(0, low - 1), high + 1)
-}
 
 /** Both make the same of it, or add the blanks that wait for more at the end of a line. */
 function isPartOf(their: Change, edit: Change, old: string): boolean {
@@ -170,72 +39,10 @@ function isPartOf(their: Change, edit: Change, old: string): boolean {
   return edit.text === their.text || isWaiting || (isLineEnd && edit.text.endsWith(their.text))
 }
 
-const lineOf = (old: string, { end, start }: Change): Change => ({
-  end: (old.indexOf('\n', end) + 1 || old.length + 1) - 1,
-  start: lineStart(old, start),
-  text: '',
-})
-
-/** With the blank lines beside it. */
-function aroundLine(old: string, edit: Change): Change {
-  const { end, start, text } = lineOf(old, edit)
-  return { end: end + 2, start: start - 2, text }
-}
-
 /** In a list or a quote a line may be wrapped, where each is a block it may not. */
 function unwrapped(their: Change, old: string): Change {
   const text = their.text.replace(/[ \t]*\n[ \t>]*/g, ' ')
   return { ...their, text: old[their.end] === ' ' ? text.trimEnd() : text }
-}
-
-const blanksAround = (text: string) => [/^[ \t]*/.exec(text)![0], /(?<![ \t])[ \t]*$/.exec(text)![0]] as const
-
-/** Blanks beside a mark are no part of it: a word may have come between them. */
-function* withBlanksApart(old: string, { end, start, text }: Change): Generator<Change> {
-  const [marks, marksNow] = [old.slice(start, end).trim(), text.trim()]
-  if (!marks || !marksNow) {
-    // At the end of a line they wait for more.
-    const isLineEnd = marksNow && start === end && /^(?:\n|$)/.test(old.slice(end, end + 1))
-    const [, blanks] = isLineEnd ? blanksAround(text) : ''
-    yield { end, start, text: text.slice(0, text.length - (blanks?.length ?? 0)) }
-    if (blanks) yield { end, start: end, text: blanks }
-    return
-  }
-  const [above, below] = blanksAround(old.slice(start, end))
-  const [aboveNow, belowNow] = blanksAround(text)
-  const [from, to] = [start + above.length, end - below.length]
-  if (above && above !== aboveNow) yield { end: from, start, text: aboveNow }
-  // One that only they have belongs to what it sets apart, such as the title of a link.
-  yield { end: to, start: from, text: text.slice(above ? aboveNow.length : 0, text.length - belowNow.length) }
-  if (below !== belowNow) yield { end, start: to, text: belowNow }
-}
-
-/** How their text differs from the old one, in its order: what is seen of it, and what isn't. */
-function* theirChanges(old: string, written: string): Generator<Change> {
-  const seen = changesBetween(old, written.replace(UNSEEN, '')).flatMap(change => [
-    ...withBlanksApart(old, change),
-  ])
-  /** How much longer theirs is up to here, and how much of it isn't seen. */
-  let [shift, length] = [0, 0]
-  let next = seen.shift()
-  for (const { 0: text, index } of written.matchAll(UNSEEN)) {
-    const offset = index - length
-    length += text.length
-    let place = offset - shift
-    while (next && next.start + shift < offset) {
-      const { end, start, text }: Change = next
-      // It may stand within what they have added.
-      const part = text.slice(0, offset - start - shift)
-      yield { end, start, text: part }
-      shift += part.length - (end - start)
-      place = Math.max(end, offset - shift)
-      next = part === text ? seen.shift() : { end, start: end, text: text.slice(part.length) }
-      if (part !== text) break
-    }
-    yield { end: place, start: place, text }
-  }
-  if (next) yield next
-  yield* seen
 }
 
 /** The break at the end of a text shows only once something stands behind it. */
@@ -258,6 +65,13 @@ export function unpairedMarks(text: string): string[] {
   return [...counts].filter(([, count]) => count !== 0).map(mark => mark.join(' '))
 }
 
+interface TextCheck {
+  /** Whether a text says what it has to. */
+  isRight: (text: string) => boolean
+  /** Enough was tried. */
+  isTired: () => boolean
+}
+
 interface Merged {
   /** All of theirs. */
   isKept: boolean
@@ -272,15 +86,15 @@ export function mergeSpelling(
   old: string,
   written: string,
   edited: string,
-  isRight: (text: string) => boolean,
+  check: TextCheck,
 ): Merged | undefined {
   const theirs = [...theirChanges(old, written)]
   const ways = waysToEdit(old, edited, theirs)
     .map(edits => new Merging(old, edits, theirs))
-    .toSorted((a, b) => b.keptCount - a.keptCount)
+    .toSorted((a, b) => b.lineCount - a.lineCount || b.keptCount - a.keptCount)
   for (const giving of GIVING) {
     for (const way of ways) {
-      const merged = way.find(giving, isRight)
+      const merged = way.find(giving, check)
       if (merged) return merged
     }
   }
@@ -292,33 +106,81 @@ function waysToEdit(old: string, edited: string, theirs: readonly Change[]): Cha
   const places = edits.map(edit => placesOf(old, edit))
   return edits.length === 1
     ? places[0]!.map(edit => [edit])
-    : [edits, places.map(([first]) => first!), places.map(all => all.at(-1)!)]
+    : [
+        places.map((all, index) => all.find(edit => areLines(old, edit)) ?? edits[index]!),
+        edits,
+        places.map(([first]) => first!),
+        places.map(all => all.at(-1)!),
+      ]
 }
 
 const FIRST_WORD = /[\p{L}\p{N}]+/u
+
 const LAST_WORD = /[\p{L}\p{N}]+(?=[^\p{L}\p{N}]*$)/u
 
 type IsGiving = (old: string, their: Change, edits: readonly Change[]) => boolean
 
-/** What of theirs may give way, from nothing to everything: what touches an edit, what stands in its line. */
+/** What of theirs may give way: nothing, what stands in the line of an edit, everything. */
 const NEAR: IsGiving[] = [
   () => false,
-  (_, their, edits) => edits.some(edit => isBeside(their, edit)),
   (old, their, edits) => edits.some(edit => isBeside(their, aroundLine(old, edit))),
   () => true,
 ]
+
 /** What nobody sees is seldom in the way. */
 const GIVING = NEAR.flatMap((isNear): IsGiving[] => [
   (old, their, edits) => !isUnseen(their) && isNear(old, their, edits),
   isNear,
 ])
 
-/** What of theirs stands before an edit at the same place: what begins what it holds, what is seen, all. */
-const FIRST = [isOpening, (their: Change) => !isUnseen(their), () => true]
+type IsFirst = (their: Change, edit: Change | undefined) => boolean
+
+/** What of theirs stands before an edit at the same place: what begins what it holds or ends the line above, what is seen, all. */
+const FIRST: IsFirst[] = [
+  (their, edit) => isOpening(their) || edit?.text.startsWith('\n') === true,
+  their => !isUnseen(their),
+  () => true,
+]
+
+/** Which of its ways a change of theirs is written in. Before this one none of them goes. */
+const GONE = 4
+
+const withLevel = (chosen: readonly number[], places: readonly number[], level: number) => {
+  const next = [...chosen]
+  for (const place of places) next[place] = level
+  return next
+}
+
+const MOST_PARTS = 20
+const NEAREST = 6
+
+function firstOf<Value>(
+  values: Iterable<Value>,
+  isWanted: (value: Value) => boolean,
+  isTired: () => boolean,
+): Value | undefined {
+  for (const value of values) {
+    if (isWanted(value)) return value
+    if (isTired()) return undefined
+  }
+  return undefined
+}
+
+/** Neighbours in a list, from few to all: of a short one all that there are. */
+function partsOf(list: readonly number[]): number[][] {
+  const isShort = list.length <= MOST_PARTS
+  const parts: number[][] = []
+  for (let size = isShort ? 1 : Math.ceil(list.length / 8); size < list.length; size += isShort ? 1 : size) {
+    const step = isShort ? 1 : Math.ceil(size / 2)
+    for (let start = 0; start + size <= list.length; start += step)
+      parts.push(list.slice(start, start + size))
+  }
+  return [...parts, [...list]]
+}
 
 /** An edit in the old text, and how much of theirs stays beside it. */
 class Merging {
-  /** Each change of theirs as it is, then in ways that keep less of it. The last one often is nothing at all. */
+  /** Each change of theirs as it is, then in ways that keep less of it. The last one is often nothing at all. */
   readonly #ways: (Change | undefined)[][]
 
   constructor(
@@ -335,27 +197,36 @@ class Merging {
     const near = nearest(edits, their)
     if (near.some(edit => isPartOf(their, edit, old))) return [undefined]
     const around = near.find(edit => isWithin(their, edit))
-    const movedTo = (place: number, text = their.text) => ({ end: place, start: place, text })
+    const movedTo = (place: number, text = their.text) => ({ end: place, isMoved: true, start: place, text })
     if (!isUnseen(their)) {
       if (around || near.some(edit => isOver(their, edit))) return [undefined]
-      // The tag that closes a line stands behind what is joined to it.
+      // What closes a line, such as a tag, stands behind what is joined to it.
       const isJoined = near.some(({ end, start }) => start === their.end && start < end)
-      if (isJoined && their.text.startsWith('</')) return [their, movedTo(lineEnd), undefined]
+      if (isJoined && LINE_END.test(their.text)) return [their, movedTo(lineEnd), undefined]
       return their.text.includes('\n') ? [their, unwrapped(their, old), undefined] : [their, undefined]
     }
     if (their.text.startsWith(UNSEEN_BLOCK)) {
       const text = /^.\s*\n/.test(their.text) ? their.text : `\n\n${their.text}`
-      const moved = [their, movedTo(lineEnd, text), movedTo(old.trimEnd().length, text)]
+      const isFirst = near.some(edit => edit.start === 0 && edit.end >= their.start && !edit.text.trim())
+      const moved = [
+        isFirst ? { ...their, text: their.text.replace(/(?<=^.)\s+/, '') } : their,
+        movedTo(lineEnd, text),
+        movedTo(lineEnd, text.replace('\n\n', '\n')),
+        movedTo(old.trimEnd().length, text),
+      ]
       // One tag goes with the other.
       return TAG_ALONE.test(their.text) ? [...moved, undefined] : moved
     }
-    const isGone = around && /\p{L}/u.test(old.slice(around.start, around.end))
-    const inside = isGone && this.#placeInEdit(their, around)
+    const line = near.find(edit => isLineGone(old, edit) && edit.end === their.start)
+    const gone = line ?? (around && /\p{L}/u.test(old.slice(around.start, around.end)) ? around : undefined)
+    const inside = gone && this.#placeInEdit(their, gone)
     // Of what was deleted as a whole, comments within the text go along.
-    if (isGone && !inside) return [undefined]
+    if (gone && !inside) return [undefined]
     const own = inside ? { ...their, inside } : their
     const tight = { ...own, text: their.text.replace(/(?<=^.)[ \t]+/, '') }
-    return [own, tight, movedTo(lineEnd), movedTo(lineEnd, `\n\n${tight.text}`), undefined]
+    const end = old.indexOf('\n\n', lineEnd)
+    const blockEnd = end === -1 ? Math.max(lineEnd, old.trimEnd().length) : end
+    return [own, tight, movedTo(lineEnd), movedTo(blockEnd, `\n\n${tight.text}`), undefined]
   }
 
   /** A comment goes where the word beside it went, as when two lines are joined. */
@@ -363,7 +234,17 @@ class Merging {
     const [above] = LAST_WORD.exec(this.old.slice(around.start, their.start)) ?? []
     const word = above ?? FIRST_WORD.exec(this.old.slice(their.end, around.end))?.[0]
     const edit = word && this.edits.find(({ text }) => text.includes(word))
-    return edit ? { edit, place: edit.text.indexOf(word) + (above?.length ?? 0) } : undefined
+    if (!edit) return undefined
+    const place = edit.text.indexOf(word) + (above?.length ?? 0)
+    // At the end of a line it stays there.
+    const isLast = lineOf(this.old, their).end === their.end
+    const [more] = /^.*/.exec(edit.text.slice(place))!
+    return { edit, place: place + (isLast ? more.length : 0) }
+  }
+
+  /** So many edits take out whole lines. */
+  get lineCount(): number {
+    return this.edits.filter(edit => areLines(this.old, edit)).length
   }
 
   /** So many changes of theirs can stay as they are. */
@@ -371,36 +252,54 @@ class Merging {
     return this.theirs.filter((their, index) => their === this.#ways[index]![0]).length
   }
 
-  find(isGiving: IsGiving, isRight: (text: string) => boolean): Merged | undefined {
+  find(isGiving: IsGiving, { isRight, isTired }: TextCheck): Merged | undefined {
     const giving = [...this.theirs.keys()].filter(index => {
       const their = this.theirs[index]!
       return isGiving(this.old, their, nearest(this.edits, their))
     })
-    const most = Math.max(1, ...giving.map(index => this.#ways[index]!.length))
     let best: Merged & { count: number } = { count: -1, isKept: false, text: '' }
     for (const isFirst of FIRST) {
-      const textOf = (chosen: readonly number[]) => this.#textOf(chosen, isFirst)
-      for (let level = 0; level < most && !best.isKept; level++) {
-        const begun = this.#with(
-          this.theirs.map(() => 0),
-          giving,
-          level,
-        )
-        if (!isRight(textOf(begun))) continue
-        const chosen = this.#givenBack(begun, giving, next => isRight(textOf(next)))
-        const { length } = this.theirs.filter((their, index) => their === this.#ways[index]![chosen[index]!])
-        if (length > best.count)
-          best = { count: length, isKept: length === this.theirs.length, text: textOf(chosen) }
-        break
-      }
+      if (best.isKept) break
+      const isGood = (chosen: readonly number[]) => isRight(this.#textOf(chosen, isFirst))
+      const near = this.#nearest(giving)
+      const close = firstOf(this.#choices(near), isGood, isTired)
+      const found = close ?? (near === giving ? undefined : firstOf(this.#choices(giving), isGood, isTired))
+      if (!found) continue
+      const chosen = this.#givenBack(found, close ? near : giving, isGood)
+      const { length } = this.theirs.filter((their, index) => their === this.#wayAt(index, chosen[index]!))
+      const isKept = length === this.theirs.length
+      if (length > best.count) best = { count: length, isKept, text: this.#textOf(chosen, isFirst) }
     }
     return best.count === -1 ? undefined : best
   }
 
-  #with(chosen: readonly number[], places: readonly number[], level: number): number[] {
-    const next = [...chosen]
-    for (const place of places) next[place] = Math.min(level, this.#ways[place]!.length - 1)
-    return next
+  /** Of many only those beside the edits, which are in the way most often. */
+  #nearest(giving: readonly number[]): readonly number[] {
+    if (giving.length <= MOST_PARTS) return giving
+    const distanceOf = (index: number) => {
+      const { end, start } = this.theirs[index]!
+      const edits = nearest(this.edits, this.theirs[index]!)
+      return Math.min(...edits.map(edit => Math.max(0, edit.start - end, start - edit.end)))
+    }
+    const near = giving.toSorted((a, b) => distanceOf(a) - distanceOf(b)).slice(0, NEAREST)
+    return near.toSorted((a, b) => a - b)
+  }
+
+  #wayAt(index: number, level: number): Change | undefined {
+    const ways = this.#ways[index]!
+    const isGone = level === GONE || ways[0] === undefined
+    return isGone ? ways.at(-1) : (ways[level] ?? ways.findLast(way => way !== undefined))
+  }
+
+  /** At first all stays, then what can move does so, and only then something goes, as little as possible. */
+  *#choices(giving: readonly number[]): Generator<readonly number[]> {
+    const all = this.theirs.map(() => 0)
+    const lengthOf = (part: readonly number[]) =>
+      part.reduce((length, index) => length + this.theirs[index]!.text.length, 0)
+    const parts = partsOf(giving).toSorted((a, b) => lengthOf(a) - lengthOf(b))
+    for (const gone of [[], ...parts]) {
+      for (let level = 0; level < GONE; level++) yield withLevel(withLevel(all, giving, level), gone, GONE)
+    }
   }
 
   /** What was in nobody's way comes back: first many at once, since two may be of use only together. */
@@ -410,30 +309,24 @@ class Merging {
     isGood: (chosen: readonly number[]) => boolean,
   ): readonly number[] {
     let best = chosen
-    for (let size = given.length; size >= 1; size = size === 1 ? 0 : Math.ceil(size / 2)) {
-      for (let start = 0; start < given.length; start += Math.ceil(size / 2)) {
-        const part = given.slice(start, start + size)
-        const most = Math.max(...part.map(place => best[place]!))
-        for (let level = 0; level < most; level++) {
-          const next = this.#with(
-            best,
-            part.filter(place => best[place]! > level),
-            level,
-          )
-          if (!isGood(next)) continue
-          best = next
-          break
-        }
+    for (const part of partsOf(given).toReversed()) {
+      const most = Math.max(...part.map(place => best[place]!))
+      for (let level = 0; level < most; level++) {
+        const lowered = part.filter(place => best[place]! > level)
+        const next = withLevel(best, lowered, level)
+        if (!isGood(next)) continue
+        best = next
+        break
       }
     }
     return best
   }
 
-  #textOf(chosen: readonly number[], isFirst: (their: Change) => boolean): string {
-    const [first, last, moved]: [Change[], Change[], Change[]] = [[], [], []]
+  #textOf(chosen: readonly number[], isFirst: IsFirst): string {
+    const [first, closing, last, moved] = [[], [], [], []] as [Change[], Change[], Change[], Change[]]
     const edits = new Map(this.edits.map(edit => [edit, edit]))
-    for (const [index, way] of chosen.entries()) {
-      const their = this.#ways[index]![way]
+    for (const [index, level] of chosen.entries()) {
+      const their = this.#wayAt(index, level)
       if (!their) continue
       if (their.inside) {
         const { edit, place } = their.inside
@@ -441,20 +334,16 @@ class Merging {
         // Of several, each stands behind those before it.
         const at = place + text.length - edit.text.length
         edits.set(edit, { ...edit, text: text.slice(0, at) + their.text + text.slice(at) })
-      } else if (their.start !== this.theirs[index]!.start) moved.push(their)
-      else (isFirst(their) ? first : last).push(their)
+      } else if (their.isMoved) (isUnseen(this.theirs[index]!) ? moved : closing).push(their)
+      else {
+        const edit = nearest(this.edits, their).find(({ start }) => start === their.start)
+        ;(isFirst(their, edit) ? first : last).push(their)
+      }
     }
-    return applied(this.old, [...first, ...edits.values(), ...last, ...moved])
+    const isBelow = ({ text }: Change) => text.startsWith('\n')
+    const own = [...edits.values()]
+    const beside = own.filter(edit => !isBelow(edit))
+    const all = [...first, ...beside, ...closing, ...own.filter(isBelow), ...last, ...moved]
+    return applied(this.old, all).replace(UNSEEN_MARKS, '')
   }
-}
-
-/** Where several add something, the first stand first. */
-function applied(old: string, changes: readonly Change[]): string {
-  let text = ''
-  let position = 0
-  for (const change of changes.toSorted((a, b) => a.start - b.start || a.end - b.end)) {
-    text += old.slice(position, change.start) + change.text
-    position = Math.max(position, change.end)
-  }
-  return (text + old.slice(position)).replace(UNSEEN_MARKS, '')
 }

@@ -119,6 +119,7 @@ export class PieceWriter {
           text: newText(shown, {
             above,
             below: old[places.get(blocks[index]?.id ?? '') ?? -1],
+            besideAbove: [-1, 1].map(step => old[(above?.place ?? Number.NaN) + step]),
             isApart,
             isBelow: emptyCount === 0,
             piece,
@@ -171,10 +172,11 @@ export class PieceWriter {
     const between = old.slice(above + 1, place)
     if (between.every(({ blocks }) => blocks.length === 0)) return isAsBefore ? piece.gap : undefined
     // Where something between them has gone, the wider gap stays: the other may have held lines of one paragraph.
-    return [...between, piece]
+    const lineEnds = (gap: string) => gap.split('\n').length
+    return [piece, ...between]
       .filter(({ emptyParagraphs }) => emptyParagraphs.length === emptyCount)
       .map(({ gap }) => gap)
-      .toSorted((a, b) => b.length - a.length)[0]
+      .toSorted((a, b) => lineEnds(b) - lineEnds(a))[0]
   }
 
   #newGap(
@@ -200,6 +202,8 @@ export function isEmptyParagraph({ content, type }: BlockRecord): boolean {
 interface Surroundings {
   above?: Part
   below?: Piece
+  /** What stood above and below that which stands above it now. */
+  besideAbove: readonly (Piece | undefined)[]
   isApart: boolean
   /** Right below what stands above, so that a list goes on. */
   isBelow: boolean
@@ -208,20 +212,29 @@ interface Surroundings {
   writer: BlockWriter
 }
 
+const numberOf = (item: { text: string } | undefined) => /^ *(\d{1,9})[.)]/.exec(item?.text ?? '')?.[1]
+
 function newText(
   blocks: BlockRecord[],
-  { above, below, isApart, isBelow, piece, writer }: Surroundings,
+  { above, below, besideAbove, isApart, isBelow, piece, writer }: Surroundings,
 ): string {
   const alertMarker = /^> ?(\[!\w+\])/.exec(piece?.text ?? '')?.[1]
   if (alertMarker && writer.way && blocks[0]?.type === 'callout')
     return writer.writeAlert(alertMarker, blocks[0])
-  const number = /^ *(\d{1,9})[.)]/.exec(above?.text ?? '')?.[1]
+  const number = numberOf(above)
   const continues = isBelow && number !== undefined && above?.blocks[0]?.type === 'numberedListItem'
-  const text = writer.writeBlocks(blocks, continues ? Number(number) + 1 : undefined)
+  // Many write the same number before each item.
+  const next = Number(number) + (besideAbove.some(item => numberOf(item) === number) ? 0 : 1)
+  // Where it was indented it may have stood beside other items.
+  const model =
+    (isApart ? [above, piece] : [piece, above]).find(item => isListItemType(item?.blocks[0]?.type)) ??
+    piece ??
+    below
+  const bullet = MARKER.exec(model?.text ?? '')?.[2]
+  const text = writer.writeBlocks(blocks, { bullet, firstNumber: continues ? next : undefined })
   // With blanks before it, a line could belong to the item above it.
   if (isApart && blocks[0]?.type === 'paragraph')
     return text.replace(/^ +/, blanks => '&#32;'.repeat(blanks.length))
-  const model = [piece, above].find(item => isListItemType(item?.blocks[0]?.type)) ?? piece ?? below
   return withMarkerOf(model?.text, text)
 }
 
@@ -255,10 +268,11 @@ const MARKER = /^( *)(?:([-+*])|(\d{1,9})([.)]))( +|$)/
 /** An item belongs to the list above it only with the same kind of marker. A line of its own has its blanks, too. */
 function withMarkerOf(model: string | undefined, text: string): string {
   const [, indent = '', bullet, , delimiter, blanks = ''] = MARKER.exec(model ?? '') ?? []
-  const [marker, ownIndent, ownBullet, number, , ownBlanks] = MARKER.exec(text) ?? []
+  const [marker, , ownBullet, number, , ownBlanks] = MARKER.exec(text) ?? []
   if (marker === undefined || !(bullet ?? delimiter) || !bullet !== !ownBullet) return text
   const isLine = !text.includes('\n')
-  if (!isLine && indent !== ownIndent) return text
-  const [above, behind] = isLine ? [indent, ownBlanks && (blanks || ownBlanks)] : [ownIndent, ownBlanks]
-  return above + (bullet ?? `${number}${delimiter}`) + behind + text.slice(marker.length)
+  const behind = isLine ? ownBlanks && (blanks || ownBlanks) : ownBlanks
+  const item = (bullet ?? `${number}${delimiter}`) + behind + text.slice(marker.length)
+  // What belongs to it is indented with it.
+  return item.replace(/^(?=[^\n])/gm, indent)
 }

@@ -40,7 +40,7 @@ function below<Piece extends ShownPiece>(gone: Piece, piece: Piece, isFirst: boo
   const widest = gone.gap.length > piece.gap.length && piece.text ? gone.gap : piece.gap
   return {
     ...piece,
-    text: piece.blocks[0]?.type === 'codeBlock' ? withoutIndent(piece.text) : piece.text,
+    text: piece.blocks[0]?.type === 'codeBlock' ? withoutIndent(piece.text) : withIndentAsText(piece),
     emptyParagraphs,
     gap: isFirst || count > 0 ? lineEnds : widest,
     shown: [...gone.shown.slice(0, count), ...piece.shown],
@@ -52,6 +52,12 @@ const withoutIndent = (text: string) => {
   const { length } = /^ {0,3}(?! )/.exec(text)?.[0] ?? ''
   return length > 0 ? text.replace(new RegExp(`^ {1,${length}}`, 'gm'), '') : text
 }
+
+/** Right below a label it made no code of a line. */
+const withIndentAsText = ({ blocks, text }: ReadPiece) =>
+  blocks[0]?.type === 'paragraph'
+    ? text.replace(/^(?: {4}|\t)[ \t]*/, blanks => blanks.replace(/ /g, '&#32;').replace(/\t/g, '&#9;'))
+    : text
 
 /** Links may write a label in other letters, and wrap it, also in a quote. */
 function withLabelsAlike(pieces: readonly ReadPiece[]): string {

@@ -219,6 +219,34 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '- b \\`\\`\\`\\\n  a\\\n  \\`\\`\\`\n',
   ],
   [
+    'an item that moves into the one above it',
+    ' * One\n * Two\n * Three\n',
+    () => {
+      const two = blockWith('Two')
+      editor.removeBlocks([two.id])
+      editor.updateBlock(blockWith('One').id, { children: [two] } as never)
+    },
+    ' * One\n   * Two\n * Three\n',
+  ],
+  [
+    'an item between those that all have the same number',
+    '1. One\n1. Two\n',
+    () => insertBelow('One', { type: 'numberedListItem', content: 'New' }),
+    '1. One\n1. New\n1. Two\n',
+  ],
+  [
+    'tags around a line that another one is joined to',
+    '<p align="center">\n  One\n</p>\n\nTwo _three_\n',
+    () => {
+      const two = blockWith('Two ')
+      editor.updateBlock(blockWith('One').id, {
+        content: [{ type: 'text', text: 'One', styles: {} }, ...(two.content as never[])],
+      } as never)
+      editor.removeBlocks([two.id])
+    },
+    '<p align="center">\n  OneTwo <em>three</em>\n</p>\n',
+  ],
+  [
     'a bare address that comes to stand behind a blank at the beginning of a line',
     'One\n',
     () => {

@@ -13,14 +13,14 @@ import {
 } from '../blocks/block-record.ts'
 import { isListItemType } from '../blocks/document-defaults.ts'
 import { changedPart } from '../changed-blocks.ts'
-import { colorsOf, readsAs, tableWidthsOf } from './block-state.ts'
+import { colorsOf, tableWidthsOf } from './block-state.ts'
 import { editRows } from './changed-rows.ts'
-import { DocumentLexer } from './document-lexer.ts'
+import type { DocumentLexer } from './document-lexer.ts'
 import { BLOCK_TAGS, readHtmlTag } from './html-text.ts'
 import { LineEnds } from './line-ends.ts'
-import { type ReadMarkdown, type ReadPiece, readingOfMarkdown, readMarkdown } from './markdown-reader.ts'
+import { type ReadPiece, readingOfMarkdown, readMarkdown } from './markdown-reader.ts'
 import { BlockWriter, blocksToStoredMarkdown, withFrontMatter } from './markdown-writer.ts'
-import { asUnseen, changedLength, mergeSpelling, unpairedMarks, withUnseenMarked } from './merge-spelling.ts'
+import { mergeSpelling, unpairedMarks } from './merge-spelling.ts'
 import {
   isEmptyParagraph,
   isTextLine,
@@ -30,6 +30,9 @@ import {
   withLinesNamed,
 } from './piece-writer.ts'
 import { storedForm, withFirstNumbers } from './stored-form.ts'
+import { changedLength } from './text-changes.ts'
+import { TextReader } from './text-reader.ts'
+import { asUnseen, withUnseenMarked } from './their-changes.ts'
 import { isLabel, withoutUnusedLabels } from './unused-labels.ts'
 
 interface Changed {
@@ -55,9 +58,6 @@ const MARGIN = 3
 
 /** So often is more of what stands around a change written anew, where all is read otherwise. */
 const MAX_ROUNDS = 6
-
-/** So many characters may be read to find a way to write a change. */
-const MOST_READ = 2_000_000
 
 /**
  * The text of an open document. Whoever wrote it may have used other marks and line breaks than we do, and things that no
@@ -241,11 +241,14 @@ export class WrittenText {
     const last = this.#pieces.findLastIndex(({ shown }) => !shown.every(isEmpty))
     const known = countLast(this.#pieces.slice(Math.max(0, last)).flatMap(({ shown }) => shown))
     const count = countLast(document)
+    if (count === 0) return document
+    // A line that was written as an empty one is none that waits.
+    const ids = new Set(document.slice(-count).map(({ id }) => id))
+    const isWritten = ({ emptyParagraphs, shown }: Piece) =>
+      shown.slice(emptyParagraphs.length).some(block => ids.has(block.id) && isEmpty(block))
+    if (this.#pieces.some(isWritten)) return document
     // Where nothing else is left, blank lines are none.
-    const shown = new Set(document.map(({ id }) => id))
-    const isOwn = ({ emptyParagraphs, shown: own }: Piece) =>
-      own.slice(emptyParagraphs.length).some(({ id }) => shown.has(id))
-    if (count === document.length && !this.#pieces.some(isOwn)) return []
+    if (count === document.length) return []
     return count === known + 1 ? document.slice(0, -1) : document
   }
 
@@ -274,10 +277,13 @@ export class WrittenText {
   ) {
     const known = unpairedMarks(written)
     const isWhole = (text: string) => unpairedMarks(text).every(mark => known.includes(mark))
-    const isRight = (text: string) => (!arePaired || isWhole(text)) && reader.read(text) !== undefined
-    const merged = mergeSpelling(old, written, edited, isRight)
+    const check = {
+      isRight: (text: string) => reader.read(text) !== undefined && (!arePaired || isWhole(text)),
+      isTired: () => reader.isTired,
+    }
+    const merged = reader.isTired ? undefined : mergeSpelling(old, written, edited, check)
     if (merged) return { ...merged, ...reader.read(merged.text)! }
-    const read = arePaired ? undefined : reader.read(edited)
+    const read = arePaired ? undefined : reader.read(edited, true)
     return read && { ...read, isKept: false, text: edited }
   }
 
@@ -322,25 +328,26 @@ export class WrittenText {
     const shown = old.flatMap(piece => piece.shown)
     // Markdown's marks are none in a block of HTML.
     const tag = readHtmlTag(old.find(piece => spelled.has(piece))?.text ?? '')
-    // Readers bear half of a pair of marks, so that comes last.
-    for (const arePaired of [true, false]) {
-      for (const writer of [
-        ...(arePaired && tag && BLOCK_TAGS.has(tag.name) ? [this.#html] : []),
-        this.#sparing,
-        this.#stored,
-      ]) {
-        if (reader.isTired) return undefined
-        const merge = (isApart: boolean) => {
-          const [before, after] = [shown, now].map(list =>
-            this.#writer.write(old, list, { isApart, spelled, writer }),
-          )
-          const written = old.map(piece => markedText(piece, spelled.has(piece), isApart)).join('')
-          return this.#merge([before!, written, after!], reader, arePaired)
-        }
-        const close = merge(false)
-        const best = close?.isKept ? close : leastChanged(textOf(old), close, merge(true))
-        if (best) return best
+    const isHtml = tag !== undefined && BLOCK_TAGS.has(tag.name)
+    // Readers bear half of a pair of marks, so that comes later.
+    const writers: [BlockWriter, arePaired: boolean][] = [
+      ...(isHtml ? [[this.#html, true] as [BlockWriter, boolean]] : []),
+      [this.#sparing, true],
+      [this.#sparing, false],
+      [this.#stored, false],
+    ]
+    for (const [writer, arePaired] of writers) {
+      if (arePaired && reader.isTired) continue
+      const merge = (isApart: boolean) => {
+        const [before, after] = [shown, now].map(list =>
+          this.#writer.write(old, list, { isApart, spelled, writer }),
+        )
+        const written = old.map(piece => markedText(piece, spelled.has(piece), isApart)).join('')
+        return this.#merge([before!, written, after!], reader, arePaired)
       }
+      const close = merge(false)
+      const best = close?.isKept ? close : leastChanged(textOf(old), close, merge(true))
+      if (best) return best
     }
     return undefined
   }
@@ -397,45 +404,6 @@ function splitText(markdown: string) {
 
 function textOf(pieces: readonly ReadPiece[]): string {
   return pieces.map(({ gap, text }) => gap + text).join('')
-}
-
-/** Reads texts to find one that says what it has to. */
-class TextReader {
-  /** So many blocks the best of them said as they have to be. */
-  rightCount = 0
-  readonly #read = new Map<string, ReadMarkdown | undefined>()
-  #length = 0
-
-  constructor(
-    private readonly source: BlockSchemaSource,
-    private readonly lexer: DocumentLexer,
-    private readonly wanted: readonly BlockRecord[],
-    /** What has to stand in it besides. */
-    private readonly labels: readonly string[] = [],
-  ) {}
-
-  get isTired(): boolean {
-    return this.#length > MOST_READ
-  }
-
-  read(text: string): ReadMarkdown | undefined {
-    if (!this.#read.has(text)) {
-      const isLost =
-        (this.#read.size > 1 && this.isTired) || !this.labels.every(label => text.includes(label))
-      this.#read.set(text, isLost ? undefined : this.#readAnew(text))
-    }
-    return this.#read.get(text)
-  }
-
-  #readAnew(text: string): ReadMarkdown | undefined {
-    this.#length += text.length
-    const read = readMarkdown(this.source, { body: text }, { lexer: new DocumentLexer(this.lexer.links) })
-    const blocks = storedForm(read.blocks, createBlockMaker(this.source))
-    const difference = this.wanted.findIndex((block, index) => !readsAs(blocks[index], block))
-    if (difference === -1 && blocks.length === this.wanted.length) return read
-    this.rightCount = Math.max(this.rightCount, difference === -1 ? this.wanted.length : difference)
-    return undefined
-  }
 }
 
 /** Of two ways to write an edit the one that leaves more of the text as it was. */

@@ -1,0 +1,48 @@
+import { type BlockRecord, type BlockSchemaSource, createBlockMaker } from '../blocks/block-record.ts'
+import { readsAs } from './block-state.ts'
+import { DocumentLexer } from './document-lexer.ts'
+import { type ReadMarkdown, readMarkdown } from './markdown-reader.ts'
+import { storedForm } from './stored-form.ts'
+
+/** So many characters may be read to find a way to write a change. */
+const MOST_READ = 2_000_000
+
+/** Reads texts to find one that says what it has to. */
+export class TextReader {
+  /** So many blocks the best of them said as they have to be. */
+  rightCount = 0
+  readonly #read = new Map<string, ReadMarkdown | undefined>()
+  #length = 0
+
+  constructor(
+    private readonly source: BlockSchemaSource,
+    private readonly lexer: DocumentLexer,
+    private readonly wanted: readonly BlockRecord[],
+    /** What has to stand in it besides. */
+    private readonly labels: readonly string[] = [],
+  ) {}
+
+  get isTired(): boolean {
+    return this.#length > MOST_READ
+  }
+
+  /** The last one is read however long it took. To look at a text that is known takes time, too. */
+  read(text: string, isLast = false): ReadMarkdown | undefined {
+    this.#length += text.length / 10
+    if (!this.#read.has(text) || isLast) {
+      const isLost = (this.isTired && !isLast) || !this.labels.every(label => text.includes(label))
+      this.#read.set(text, isLost ? undefined : this.#readAnew(text))
+    }
+    return this.#read.get(text)
+  }
+
+  #readAnew(text: string): ReadMarkdown | undefined {
+    this.#length += text.length
+    const read = readMarkdown(this.source, { body: text }, { lexer: new DocumentLexer(this.lexer.links) })
+    const blocks = storedForm(read.blocks, createBlockMaker(this.source))
+    const difference = this.wanted.findIndex((block, index) => !readsAs(blocks[index], block))
+    if (difference === -1 && blocks.length === this.wanted.length) return read
+    this.rightCount = Math.max(this.rightCount, difference === -1 ? this.wanted.length : difference)
+    return undefined
+  }
+}

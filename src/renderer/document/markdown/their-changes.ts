@@ -1,0 +1,81 @@
+import { type Change, changesBetween } from './text-changes.ts'
+
+/** What nobody sees stands between these: blocks of their own, or comments and anchors within a line. No text has them. */
+export const [UNSEEN_BLOCK, UNSEEN_WORDS, UNSEEN_END] = ['\ufded', '\ufdee', '\ufdef']
+
+const UNSEEN = /[\ufded\ufdee][^\ufdef]*\ufdef/g
+
+export const UNSEEN_MARKS = /[\ufded-\ufdef]/g
+
+export const asUnseen = (text: string) => UNSEEN_BLOCK + text + UNSEEN_END
+
+const COMMENT = '(?:(?<!\\\\)<!--(?:(?!-->)[\\s\\S])*-->|<a [^<>]*></a>)'
+
+/** At the end of a line the blanks before it are unseen, too. */
+const WORDS_UNSEEN = new RegExp(`(?:[ \\t]*${COMMENT})+(?=[ \\t]*(?:\\n|$))|${COMMENT}`, 'g')
+
+export const withUnseenMarked = (text: string) =>
+  text.replace(WORDS_UNSEEN, words => UNSEEN_WORDS + words + UNSEEN_END)
+
+export const isUnseen = ({ text }: Change) => text.startsWith(UNSEEN_BLOCK) || text.startsWith(UNSEEN_WORDS)
+
+const blanksAround = (text: string) => [/^\s*/.exec(text)![0], /(?<!\s)\s*$/.exec(text)![0]] as const
+
+/** Blanks beside a mark are no part of it: a word may have come between them. */
+function* withBlanksApart(old: string, { end, start, text }: Change): Generator<Change> {
+  const [marks, marksNow] = [old.slice(start, end).trim(), text.trim()]
+  if (!marks || !marksNow) {
+    // At the end of a line they wait for more.
+    const isLineEnd = marksNow && /^(?:\n|$)/.test(old.slice(start, start + 1))
+    const words = isLineEnd ? text.trimEnd() : ''
+    if (words) yield { end: start, start, text: words }
+    if (start < end || words !== text) yield { end, start, text: text.slice(words.length) }
+    return
+  }
+  const [above, below] = blanksAround(old.slice(start, end))
+  const [aboveNow, belowNow] = blanksAround(text)
+  const [from, to] = [start + above.length, end - below.length]
+  if (above && above !== aboveNow) yield { end: from, start, text: aboveNow }
+  // One that only they have belongs to what it sets apart, such as the title of a link.
+  yield { end: to, start: from, text: text.slice(above ? aboveNow.length : 0, text.length - belowNow.length) }
+  if (below !== belowNow) yield { end, start: to, text: belowNow }
+}
+
+/** A closing tag belongs to the line above it, not to the line ends behind that. */
+function closingAbove(old: string, change: Change): Change {
+  let { end, start, text } = change
+  if (start !== end || !text.startsWith('</')) return change
+  while (/\s/.test(old[start - 1] ?? '') && old[start - 1] === text.at(-1)) {
+    text = text.at(-1) + text.slice(0, -1)
+    end = --start
+  }
+  return { end, start, text }
+}
+
+/** How their text differs from the old one, in its order: what is seen of it, and what isn't. */
+export function* theirChanges(old: string, written: string): Generator<Change> {
+  const seen = changesBetween(old, written.replace(UNSEEN, '')).flatMap(change => [
+    ...withBlanksApart(old, closingAbove(old, change)),
+  ])
+  /** How much longer theirs is up to here, and how much of it isn't seen. */
+  let [shift, length] = [0, 0]
+  let next = seen.shift()
+  for (const { 0: text, index } of written.matchAll(UNSEEN)) {
+    const offset = index - length
+    length += text.length
+    let place = offset - shift
+    while (next && next.start + shift < offset) {
+      const { end, start, text }: Change = next
+      // It may stand within what they have added.
+      const part = text.slice(0, offset - start - shift)
+      yield { end, start, text: part }
+      shift += part.length - (end - start)
+      place = Math.max(end, offset - shift)
+      next = part === text ? seen.shift() : { end, start: end, text: text.slice(part.length) }
+      if (part !== text) break
+    }
+    yield { end: place, start: place, text }
+  }
+  if (next) yield next
+  yield* seen
+}
