@@ -465,12 +465,12 @@ export class ResourceSession {
     if (theirs.text === undefined) return true
     if (this.content.merge) {
       const read = theirs.text === this.#awaited?.text ? this.#awaited.read : undefined
-      const known = read?.text === undefined ? this.#replaced.baseOf(theirs.text, base, noticed) : { ...read }
+      const known = read?.text ?? this.#replaced.baseOf(theirs.text, base, noticed).text
       if (read) read.text = theirs.text
       this.#awaited = undefined
       // Who hadn't read what was saved here hasn't taken it out.
-      if (known.text !== base.text) this.#saveAgain()
-      this.content.merge(theirs.text, known.text, { isEdited: this.#isEdited, tab })
+      if (known !== base.text) this.#saveAgain()
+      this.content.merge(theirs.text, known, { isEdited: this.#isEdited, tab })
       this.#takeOverCount++
     } else if (!this.#isEdited) {
       await this.#read(theirs.text)
