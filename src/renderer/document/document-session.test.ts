@@ -297,17 +297,20 @@ test('who takes out a line of the text before the last save has taken out that l
   expect(store.writes.at(-1)).toBe('# Plan\n\nsecond\n\nmine\n')
 })
 
-test('an agent that writes the file anew has changed what it read', async () => {
+test('an agent that writes the file anew has changed what it read itself, or wrote before', async () => {
   const { session, store, type } = await open('# Plan\n\nfirst\n', '/p/Plan.md')
-  await readFromLiveEditor('p', ['note'], undefined)
+  await readFromLiveEditor('p', ['note'], undefined, 'run')
   type('mine')
-  await vi.advanceTimersByTimeAsync(60_000)
-  const show = beginAgentWrite('/p/Plan.md', '# Plan\n\nchanged\n')
-  store.writes.push('# Plan\n\nchanged\n')
-  await show()
-  expect(session.toMarkdown()).toBe('# Plan\n\nchanged\nmine\n')
-  await vi.advanceTimersByTimeAsync(400)
-  expect(store.writes.at(-1)).toBe('# Plan\n\nchanged\nmine\n')
+  await readFromLiveEditor('p', ['note'], undefined, 'other run')
+  for (const word of ['changed', 'changed again']) {
+    await vi.advanceTimersByTimeAsync(60_000)
+    const show = beginAgentWrite('/p/Plan.md', `# Plan\n\n${word}\n`, 'run')
+    store.writes.push(`# Plan\n\n${word}\n`)
+    await show()
+    expect(session.toMarkdown()).toBe(`# Plan\n\n${word}\nmine\n`)
+    await vi.advanceTimersByTimeAsync(400)
+    expect(store.writes.at(-1)).toBe(`# Plan\n\n${word}\nmine\n`)
+  }
 })
 
 test('what is typed and saved while the file is being read again stays beside what others wrote', async () => {

@@ -33,8 +33,6 @@ export class DocumentSession {
     show: title => this.#text.setTitle(title),
     tab: () => this.resource.tab,
   })
-  /** What an agent last read of it as it reads any open file, and when, by the page's clock. */
-  lastRead = { text: '', time: 0 }
   /** The document as it was after the last change. */
   #content: DocumentEditor['prosemirrorState']['doc']
   /** What no block shows can change alone. */
@@ -82,11 +80,6 @@ export class DocumentSession {
         },
         read: text => this.#read(text),
         write: () => this.#write(),
-        writeLive: () => {
-          const text = this.#write()
-          this.lastRead = { text, time: performance.now() }
-          return text
-        },
       },
       { store },
     )

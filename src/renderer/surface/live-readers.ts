@@ -13,9 +13,9 @@ export interface LiveResourceReader {
   /** Asked each time: a file is renamed while it is open. */
   filePath: () => string | undefined
   /** Throws while the editor isn't ready. */
-  read: () => LiveResourceContent | Promise<LiveResourceContent>
+  read: (runId?: string) => LiveResourceContent | Promise<LiveResourceContent>
   /** An agent is about to write this text. To be called when it has, the answered function brings that into the editor. */
-  awaitWrite: (text: string) => () => Promise<void>
+  awaitWrite: (text: string, runId?: string) => () => Promise<void>
 }
 
 const readers = new Set<LiveResourceReader>()
@@ -27,17 +27,18 @@ export function registerLiveResourceReader(reader: LiveResourceReader): () => vo
 }
 
 /** To be called before an agent writes a file, and the answered function afterwards: what its user has written stays. */
-export function beginAgentWrite(filePath: string, text: string): () => Promise<void> {
+export function beginAgentWrite(filePath: string, text: string, runId?: string): () => Promise<void> {
   const isOwner = ({ filePath: openPath }: LiveResourceReader) => isSamePath(openPath() ?? '', filePath)
-  const ends = [...readers].filter(isOwner).map(reader => reader.awaitWrite(text))
+  const ends = [...readers].filter(isOwner).map(reader => reader.awaitWrite(text, runId))
   return async () => void (await Promise.all(ends.map(end => end())))
 }
 
-/** What the open editors of a resource hold now. Undefined when there are none, a failure when they differ. */
+/** What the open editors of a resource hold now, for an agent's run. Undefined when there are none, a failure when they differ. */
 export async function readFromLiveEditor(
   projectId: string,
   taskIds: readonly string[],
   filePath: string | undefined,
+  runId?: string,
 ): Promise<LiveResourceContent | undefined> {
   const isOwner = (reader: LiveResourceReader) => {
     if (reader.projectId !== projectId) return false
@@ -47,7 +48,7 @@ export async function readFromLiveEditor(
   }
   // A file that was looked at keeps its editor, unseen, beside that of its Task.
   const owners = [...readers].filter(isOwner)
-  const [first, ...others] = await Promise.all(owners.map(reader => reader.read()))
+  const [first, ...others] = await Promise.all(owners.map(reader => reader.read(runId)))
   if (others.some(({ content }) => content !== first!.content))
     throw new Error('Multiple editors own this resource; close duplicate editors before reading.')
   if (!owners.every(reader => readers.has(reader)))

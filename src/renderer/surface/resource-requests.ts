@@ -9,7 +9,7 @@ export type FileRename = WindowEvents['corvana:workspace-file-renamed']
 export interface ResourceAnswers {
   /** Asked each time: a file is renamed while it is open. */
   tab: () => WorkspaceTab
-  awaitWrite: (text: string) => () => Promise<void>
+  awaitWrite: (text: string, runId?: string) => () => Promise<void>
   beginRename: () => Promise<unknown>
   endRename: () => void
   flush: () => Promise<unknown>
@@ -21,7 +21,7 @@ export interface ResourceAnswers {
   isEmpty: () => boolean | undefined
   /** The page goes, or asks whether it may. */
   leave: () => void
-  readLive: () => Promise<LiveResourceContent>
+  readLive: (runId?: string) => Promise<LiveResourceContent>
 }
 
 /** Lets an open resource answer the page's events. The answered function ends it. */

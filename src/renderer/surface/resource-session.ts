@@ -6,6 +6,7 @@ import { contentObjectOf, trackContentEdited, trackTaskOpenFailed } from '../bas
 import { type EditOrigin, getEditOrigin } from '../base/edit-origin.ts'
 import { ValueStore } from '../base/value-store.ts'
 import { onChangeAround, onProjectReadAnew } from '../files/project-files.ts'
+import { type AgentRead, AgentReads } from './agent-reads.ts'
 import type { LiveResourceContent } from './live-readers.ts'
 import { answerResourceRequests, type FileRename } from './resource-requests.ts'
 import { EditedText, type StoredText, storedTexts, type TextStore, UnreadableContent } from './stored-text.ts'
@@ -110,9 +111,9 @@ export class ResourceSession {
   #lastAccess: Promise<unknown> = Promise.resolve()
   #loadCount = 0
   readonly #replaced = new ReplacedTexts()
-  /** What an agent last read of it, and what one has made of that in the file. */
-  #readByAgent: string | undefined
-  #writtenByAgent: string | undefined
+  readonly agentReads = new AgentReads()
+  /** What an agent is writing into the file, and what it knows of it. */
+  #awaited: { read: AgentRead; text: string } | undefined
   /** How often what others wrote has changed the content: a text that was taken before lacks that. */
   #takeOverCount = 0
   #editCount = 0
@@ -157,8 +158,8 @@ export class ResourceSession {
     this.#isConnected = true
     void this.load()
     const stopAnswering = answerResourceRequests({
-      awaitWrite: text => {
-        this.#writtenByAgent = text
+      awaitWrite: (text, runId) => {
+        this.#awaited = { read: this.agentReads.of(runId), text }
         return () => this.refresh()
       },
       beginRename: () => this.#saves.beginRename(),
@@ -170,7 +171,7 @@ export class ResourceSession {
       hasUnsavableChanges: isOverdue => this.#hasUnsavableChanges(isOverdue),
       isEmpty: () => (this.#isReady ? this.content.isEmpty?.() : undefined),
       leave: () => this.#sendUnsaved(),
-      readLive: () => this.#readLive(),
+      readLive: runId => this.#readLive(runId),
       tab: () => this.#tab,
     })
     const disconnect = this.content.connect?.()
@@ -332,20 +333,15 @@ export class ResourceSession {
     return [...this.#openEdits].map(write => write())
   }
 
-  async #readLive(): Promise<LiveResourceContent> {
+  async #readLive(runId: string | undefined): Promise<LiveResourceContent> {
     const { format, noun } = this.content
     if (!this.#isReady) throw new Error(`The ${noun} is still loading. Retry.`)
     await this.takeInEdits()
     // While it isn't looked at, it doesn't follow what others write.
     await this.refresh()
     const content = this.content.writeLive?.() ?? this.content.write(this.#tab)
-    this.noteAgentRead(content)
+    this.agentReads.note(content, runId)
     return { content, format }
-  }
-
-  /** What an agent writes next is a change of this text. */
-  noteAgentRead(text: string): void {
-    this.#readByAgent = text
   }
 
   #followRename(rename: FileRename): void {
@@ -454,7 +450,7 @@ export class ResourceSession {
   async #takeOver(tab: WorkspaceTab, reason: 'refresh' | 'save'): Promise<boolean> {
     const load = this.#loadCount
     const noticed = performance.now()
-    const theirs = await readAtRest(this.#store, tab, this.#stored, this.#writtenByAgent)
+    const theirs = await readAtRest(this.#store, tab, this.#stored, this.#awaited?.text)
     if (!theirs) return false
     // Whoever has put it back may have written in it.
     this.#isMadeAnew = false
@@ -468,14 +464,13 @@ export class ResourceSession {
     }
     if (theirs.text === undefined) return true
     if (this.content.merge) {
-      const isOfAgent = theirs.text === this.#writtenByAgent && this.#readByAgent !== undefined
-      const known = isOfAgent
-        ? { text: this.#readByAgent }
-        : this.#replaced.baseOf(theirs.text, base, noticed)
-      this.#writtenByAgent = undefined
+      const read = theirs.text === this.#awaited?.text ? this.#awaited.read : undefined
+      const known = read?.text ?? this.#replaced.baseOf(theirs.text, base, noticed).text
+      if (read) read.text = theirs.text
+      this.#awaited = undefined
       // Who hadn't read what was saved here hasn't taken it out.
-      if (known.text !== base.text) this.#saveAgain()
-      this.content.merge(theirs.text, known.text, { isEdited: this.#isEdited, tab })
+      if (known !== base.text) this.#saveAgain()
+      this.content.merge(theirs.text, known, { isEdited: this.#isEdited, tab })
       this.#takeOverCount++
     } else if (!this.#isEdited) {
       await this.#read(theirs.text)

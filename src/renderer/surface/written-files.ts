@@ -63,7 +63,7 @@ const PAUSE_MS = 10_000
 /** Only a program that was already at it writes sooner after a save. */
 const UNREAD_MS = 1000
 /** So much is compared at most, in characters. All texts of a file are about as long. */
-const MAX_LENGTH = 10_000_000
+const MAX_LENGTH = 5_000_000
 
 /**
  * What stood in a file before it was saved here, since its user last paused. Another program may have read that, and write
@@ -89,8 +89,9 @@ export class ReplacedTexts {
   }
 
   /**
-   * What somebody had read who has written this text at this time: the one that it has most in common with, and of several
-   * the oldest. But who brings back a text that stood there, as `git checkout` does, wants that in place of what is there.
+   * What somebody had read who has written this text at this time: the one that it has most in common with, and the newest
+   * of which it has kept something new. But who brings back a text that stood there, as `git checkout` does, wants that in
+   * place of what is there.
    */
   baseOf(text: string, newest: StoredText, time: number): StoredText {
     const texts = [newest, ...this.at(time)]
@@ -100,14 +101,15 @@ export class ReplacedTexts {
       this.#texts = []
       return newest
     }
-    const runs = runsOf(text)
-    const countOf = (found: string[]) => found.filter(run => runs.has(run)).length
+    const words = ` ${wordsWithEnds(text).join(' ')} `
+    const countOf = (runs: string[]) => runs.filter(run => words.includes(` ${run} `)).length
     let former = texts.pop()!
     let [base, common, most] = [former, 0, 0]
     for (const stored of texts.toReversed()) {
-      const [old = '', now = ''] = [former.text, stored.text]
-      common += countOf(newRuns(old, now)) - countOf(newRuns(now, old))
-      if (common > most) [base, most] = [stored, common]
+      const { added, removed } = changedRuns(former.text ?? '', stored.text ?? '')
+      const kept = countOf(added)
+      common += kept - countOf(removed)
+      if (kept > 0 && common >= most) [base, most] = [stored, common]
       former = stored
     }
     return base
@@ -119,21 +121,24 @@ const RUN_LENGTH = 4
 /** Their neighbours stand within so many characters. */
 const AROUND = 100
 
-function runsOf(text: string): Set<string> {
-  const ends = Array.from({ length: RUN_LENGTH - 1 }, () => '')
-  const words = [...ends, ...(text.match(/[\p{L}\p{N}]+/gu) ?? []), ...ends]
-  return new Set(words.map((_, index) => words.slice(index, index + RUN_LENGTH).join(' ')))
-}
+const ENDS = Array.from({ length: RUN_LENGTH - 1 }, () => '|')
+const wordsWithEnds = (text: string) => [...ENDS, ...(text.match(/[\p{L}\p{N}]+/gu) ?? []), ...ENDS]
 
-/** The words that one text has and the other one lacks, with their neighbours. */
-function newRuns(old: string, text: string): string[] {
+/** The words that only one of two texts has, with their neighbours. */
+function changedRuns(old: string, text: string) {
   const shorter = Math.min(old.length, text.length)
   let start = 0
   while (start < shorter && old[start] === text[start]) start++
   let end = 0
-  while (end < shorter - start && old.at(-1 - end) === text.at(-1 - end)) end++
-  const [known, changed] = [old, text].map(whole =>
-    runsOf(whole.slice(Math.max(0, start - AROUND), whole.length - end + AROUND)),
-  )
-  return [...changed!].filter(run => !known!.has(run))
+  while (end < shorter - start && old[old.length - 1 - end] === text[text.length - 1 - end]) end++
+  const [before, after] = [old, text].map(whole => {
+    const words = wordsWithEnds(whole.slice(Math.max(0, start - AROUND), whole.length - end + AROUND))
+    return new Set(
+      words.slice(ENDS.length).map((_, index) => words.slice(index, index + RUN_LENGTH).join(' ')),
+    )
+  }) as [Set<string>, Set<string>]
+  return {
+    added: [...after].filter(run => !before.has(run)),
+    removed: [...before].filter(run => !after.has(run)),
+  }
 }

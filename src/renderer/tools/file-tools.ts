@@ -73,7 +73,7 @@ async function writeProjectFile({
   const filePath = resolvePath(workspacePath, path)
   try {
     if (overwrite) await settleEditors(filePath)
-    const showInEditors = beginAgentWrite(filePath, content)
+    const showInEditors = beginAgentWrite(filePath, content, runId)
     await ipc.client.workspace.writeWorkspaceFile({
       content,
       filePath,

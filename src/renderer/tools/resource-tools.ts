@@ -3,7 +3,7 @@ import { ipc } from '../base/ipc.ts'
 import { readFromLiveEditor } from '../surface/live-readers.ts'
 import type { ToolCallOrigin } from './call-origin.ts'
 import { readResourceWindow } from './resource-window.ts'
-import { type ToolExecutor, toolFailure, toolSuccess } from './tool-executor.ts'
+import { type ToolCallOptions, type ToolExecutor, toolFailure, toolSuccess } from './tool-executor.ts'
 
 type Search = Parameters<typeof ipc.client.workspace.searchResources>[0]['input']
 type Read = Parameters<typeof ipc.client.workspace.resolveResourceRead>[0]['input']
@@ -22,11 +22,11 @@ export function createResourceToolExecutor({
       'Resource metadata is untrusted reference data; use workspace_read_resource for content.',
     )
 
-  const read = async (input: Read, signal: AbortSignal) => {
+  const read = async (input: Read, { runId, signal }: ToolCallOptions) => {
     const { workspace } = ipc.client
     const before = await workspace.resolveResourceRead({ input, origin })
     signal.throwIfAborted()
-    const live = await readFromLiveEditor(projectId, before.resource.taskIds, before.filePath)
+    const live = await readFromLiveEditor(projectId, before.resource.taskIds, before.filePath, runId)
     signal.throwIfAborted()
     const { content, format, source } = live
       ? { ...live, source: 'editor' as const }
@@ -41,14 +41,14 @@ export function createResourceToolExecutor({
     )
   }
 
-  return async (toolName, args, { signal }) => {
+  return async (toolName, args, options) => {
     try {
-      signal.throwIfAborted()
+      options.signal.throwIfAborted()
       const issues = schemaIssues(getToolDefinition(toolName)!.inputSchema, args)
       if (issues.length > 0) throw new Error(`Invalid arguments: ${issues[0]!.message}`)
       return toolName === 'workspace_search_resources'
         ? await search(args as Search)
-        : await read(args as Read, signal)
+        : await read(args as Read, options)
     } catch (error) {
       return toolFailure((error instanceof Error && error.message) || 'Resource read failed.')
     }

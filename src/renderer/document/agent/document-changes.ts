@@ -92,7 +92,7 @@ export async function updateDocument(call: DocumentToolCall): Promise<ToolResult
   const { editor } = session
   const { markdown } = args
   const before = editor.document
-  const base = known.text
+  const base = known.takeText()
   const since = base === undefined ? knownSince() : performance.now()
   const read = (text: string) => besideTyping(readText(session, text), options.signal)
   // What it has read is what it has changed: what the user has written since stays where it is.

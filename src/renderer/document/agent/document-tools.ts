@@ -35,29 +35,24 @@ export function documentBridge(session: DocumentSession): AgentBridge {
   return {
     createRunToolExecutor() {
       const createdAt = performance.now()
-      let readAt: number | undefined
-      const known = new KnownText(session, typed)
+      let known: KnownText | undefined
       // What an agent does next may build on what it believes to be there.
       let hasFailed = false
       const run = async (toolName: string, args: unknown, options: ToolCallOptions) => {
         options.assertAccess?.()
         const isReading = getToolDefinition(toolName)?.annotations.readOnlyHint
         if (hasFailed && !isReading) return toolFailure(RUN_HAS_FAILED)
-        const lastRead = readAt ?? options.runStartedAt ?? createdAt
-        const knownSince = () => Math.max(lastRead, session.lastRead.time)
+        const { runId, runStartedAt = createdAt } = options
+        const { agentReads } = session.resource
+        known ??= new KnownText(session, typed, runId)
         const result = await runDocumentTabTool(toolName, args, {
           known,
-          knownSince,
+          knownSince: () => Math.max(runStartedAt, agentReads.of(runId).time),
           options,
           session,
           typed,
         })
-        if (READING_TOOLS.has(toolName) && result.success) {
-          readAt = performance.now()
-          const text = session.toMarkdown()
-          known.learn(text)
-          session.resource.noteAgentRead(text)
-        }
+        if (READING_TOOLS.has(toolName) && result.success) agentReads.note(session.toMarkdown(), runId)
         hasFailed ||= !result.success
         return result
       }

@@ -1,49 +1,56 @@
+import type { AgentRead } from '../../surface/agent-reads.ts'
 import type { DocumentSession } from '../document-session.ts'
 import { mergeTexts } from '../markdown/merge-texts.ts'
 import type { TypedBlocks } from './typed-blocks.ts'
 
-/** A document's text as an agent knows it: as it was read, with what the agent has changed since. */
+/** A document's text as a run of an agent knows it: as it was read, with what the run has changed since. */
 export class KnownText {
   readonly #session: DocumentSession
   readonly #typed: TypedBlocks
-  #read: { text: string; time: number } | undefined
+  readonly #runId: string | undefined
+  #readAt = 0
   #changes: { after: string; before: string }[] = []
 
-  constructor(session: DocumentSession, typed: TypedBlocks) {
+  constructor(session: DocumentSession, typed: TypedBlocks, runId: string | undefined) {
     this.#session = session
     this.#typed = typed
+    this.#runId = runId
   }
 
-  /** Nothing before the agent has read it. */
-  get text(): string | undefined {
-    const { lastRead } = this.#session
-    if (lastRead.time > (this.#read?.time ?? 0)) this.#take(lastRead)
-    const text = this.#changes.reduce(
-      (known, { after, before }) => mergeTexts(before, after, known),
-      this.#read?.text ?? '',
-    )
+  get #read(): AgentRead {
+    const read = this.#session.resource.agentReads.of(this.#runId)
+    // Whoever reads it again knows all changes.
+    if (read.time !== this.#readAt) this.#changes = []
+    this.#readAt = read.time
+    return read
+  }
+
+  /** Takes in what the run has changed, which takes long in a long text. Nothing before an agent has read it. */
+  takeText(): string | undefined {
+    const read = this.#read
+    for (const { after, before } of this.#changes) read.text = mergeTexts(before, after, read.text!)
     this.#changes = []
-    if (this.#read) this.#read = { ...this.#read, text }
-    return this.#read && text
+    return read.text
   }
 
-  /** The agent has read this, or written it in place of everything. */
-  readonly learn = (text: string): void => this.#take({ text, time: performance.now() })
+  /** The run has written this in place of everything. */
+  learn(text: string): void {
+    this.#read.text = text
+    this.#changes = []
+  }
 
-  /** To be called before the agent changes something. The answered function notes what it has made of it. */
-  readonly watch = (): (() => void) => {
-    if (!this.#read && this.#session.lastRead.time === 0) return () => undefined
+  /** To be called before the run changes something. The answered function notes what it has made of it. */
+  watch(): () => void {
+    if (this.#read.text === undefined) return () => undefined
     const before = this.#session.toMarkdown()
     const started = performance.now()
     return () => {
       // What the user types meanwhile the agent doesn't know.
-      if (this.#typed.since(started).length === 0)
-        this.#changes.push({ after: this.#session.toMarkdown(), before })
+      if (this.#typed.since(started).length > 0) return
+      const after = this.#session.toMarkdown()
+      const last = this.#changes.at(-1)
+      if (last?.after === before) last.after = after
+      else this.#changes.push({ after, before })
     }
-  }
-
-  #take(read: { text: string; time: number }): void {
-    this.#read = read
-    this.#changes = []
   }
 }

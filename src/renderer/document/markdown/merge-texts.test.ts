@@ -40,6 +40,13 @@ test.each<[string, string, Change, Change, string?]>([
     ['1', '3'],
     `${CALLOUT.replace('1', '2')}\n${CALLOUT.replace('1', '3')}`,
   ],
+  [
+    'two blocks of an own kind below code in any language',
+    `\`\`\`c++ title=x\na \`\`\`\n\`\`\`\n\n${CALLOUT}`,
+    ['\n1', '\n2'],
+    ['\n1', '\n3'],
+    `\`\`\`c++ title=x\na \`\`\`\n\`\`\`\n\n${CALLOUT.replace('1', '2')}\n${CALLOUT.replace('1', '3')}`,
+  ],
 ])('both change %s', (_, base, mine, theirs, expected = base.replace(...mine).replace(...theirs)) => {
   const merged = mergeTexts(base, base.replace(...mine), base.replace(...theirs))
   expect(merged).toBe(expected)

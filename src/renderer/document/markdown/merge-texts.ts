@@ -19,8 +19,9 @@ interface Line extends Keyed {
   fence?: Fence
 }
 
-const LINE = /([^\n]*?)([^\S\n]*(?:\n|$))/y
-const FENCE = /^[ \t>]*(`{3,}|~{3,})[ \t]*([\w-]*)[ \t]*$/
+const LINE = /[^\n]*(?:\n|$)/y
+/** Behind the marks that begin one stand its language and more, as in "```js title=x". */
+const FENCE = /^[ \t>]*(`{3,}|~{3,})([^`]*)$/
 
 /** What Markdown has no place for stands below a text, and holds for no other one. */
 const TRAILERS = /(?:<!-- corvana-document-[\w-]+:\S+ -->\s*)+$/
@@ -71,17 +72,19 @@ function linesOf(text: string): Line[] {
   let gap = ''
   let code: { fence: Fence | undefined; marks: string } | undefined
   for (LINE.lastIndex = 0; LINE.lastIndex < text.length; ) {
-    const [, line = '', end = ''] = LINE.exec(text)!
+    const [whole] = LINE.exec(text)!
+    const line = whole.trimEnd()
+    const end = whole.slice(line.length)
     const last = lines.at(-1)
-    const [, marks, language = ''] = FENCE.exec(line) ?? []
-    const isEnd = code !== undefined && line.trim().endsWith(code.marks)
+    const [, marks, info = ''] = FENCE.exec(line) ?? []
+    const isEnd = code !== undefined && info === '' && marks?.startsWith(code.marks)
     if (code?.fence && last) {
       last.key += gap + line
     } else if (line === '') {
       gap += end
       continue
     } else {
-      if (!code && marks) code = { fence: fenceOfLanguage(language), marks }
+      if (!code && marks) code = { fence: fenceOfLanguage(info.trim().split(/\s/)[0]!), marks }
       lines.push({ above: last, fence: code?.fence, gap, key: line })
       if (last) last.gapBelow = gap
     }
