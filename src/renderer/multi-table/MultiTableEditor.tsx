@@ -112,7 +112,7 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
   useLayoutEffect(() => {
     if (active === false) editor.commitAndClearSelection()
   }, [active, editor])
-  useOtherRecords(editor, JSON.stringify([view.id, filters, filterConjunction, view.search]))
+  useOtherRecords(editor, scrollAreaRef, JSON.stringify([view.id, filters, filterConjunction, view.search]))
   useOutsidePresses(editor, rootRef, openCell)
   useSelectionReport({ ...props, fields: visible, rows, state })
   useEffect(
@@ -315,8 +315,15 @@ function useGatheredSearch(
   return shown
 }
 
-/** Another view, or other conditions, show other records: what was selected among the former ones is not meant. */
-function useOtherRecords(editor: TableEditor, shownBy: string): void {
+/**
+ * Another view, or other conditions, show other records, from the first on. What was selected among the former ones is not
+ * meant.
+ */
+function useOtherRecords(
+  editor: TableEditor,
+  scrollAreaRef: RefObject<HTMLElement | null>,
+  shownBy: string,
+): void {
   const known = useRef(shownBy)
   useLayoutEffect(() => {
     if (known.current === shownBy) return
@@ -324,5 +331,6 @@ function useOtherRecords(editor: TableEditor, shownBy: string): void {
     if (!editor.edit.get()) editor.clearCellSelection()
     editor.clearRowSelection()
     editor.set({ newRow: undefined })
-  }, [editor, shownBy])
+    scrollAreaRef.current?.scrollTo({ top: 0 })
+  }, [editor, scrollAreaRef, shownBy])
 }
