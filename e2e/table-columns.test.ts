@@ -251,6 +251,10 @@ test('a column is renamed, retyped, moved and extended from its header', async (
   await page.getByRole('menuitem', { name: 'Insert left' }).click()
   await page.getByRole('menuitem', { name: 'Number' }).click()
   await expect.poll(headers).toEqual(['Status', 'Number', 'Created', 'Name'])
+  await openMenu('Number')
+  await keyboard.type('Size')
+  await page.mouse.click(10, 10)
+  await expect.poll(headers).toEqual(['Status', 'Size', 'Created', 'Name'])
 })
 
 test('files lie in their cell, are shown large and leave it byte for byte; links open outside', async () => {

@@ -330,6 +330,11 @@ test('ten thousand records are walked through by keyboard, and an open cell that
     await expect.poll(names).toEqual(['typed', 'next', last, '九千 (neuntausend)'])
   }
   expect(stored()).toHaveLength(10_000)
+
+  // What is found is shown from its beginning.
+  await page.getByRole('button', { name: 'Search records' }).click()
+  await page.keyboard.type('1')
+  await expect.poll(() => cellOf(page, 2, 1).innerText()).toBe('10')
 })
 
 test('a new record of a sorted table is still seen when its name has put it elsewhere', async () => {

@@ -107,7 +107,8 @@ export function GridView(props: GridViewProps) {
     <div className={cn('relative min-h-0 min-w-0', !isAutoSized && 'h-full')}>
       <div
         className={cn(
-          'group/grid overscroll-x-contain',
+          // Nothing is scrolled to under the header or the numbers: not the place where one types in a long text, either.
+          'group/grid scroll-pt-9 scroll-pl-11 overscroll-x-contain',
           isAutoSized && !isVirtual ? 'overflow-x-auto overflow-y-hidden' : 'overflow-auto',
           isAutoSized ? 'max-h-[640px]' : 'h-full',
           isAutoSized && !isVirtual && 'max-h-none',

@@ -112,7 +112,7 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
   useLayoutEffect(() => {
     if (active === false) editor.commitAndClearSelection()
   }, [active, editor])
-  useOtherRecords(editor, JSON.stringify([view.id, filters, filterConjunction, view.search]))
+  useOtherRecords(editor, scrollAreaRef, JSON.stringify([view.id, filters, filterConjunction, view.search]))
   useOutsidePresses(editor, rootRef, openCell)
   useSelectionReport({ ...props, fields: visible, rows, state })
   useEffect(
@@ -253,25 +253,31 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
 }
 
 /**
- * The record, column or button that has the keyboard may go with what it does. The table keeps the keyboard then, so that
- * Undo is meant for it, and the chosen cell has it again.
+ * The record, column or panel that has the keyboard may go with what it does. The table keeps the keyboard then, so that
+ * Undo is meant for it: in the chosen cell, else at the button that led there.
  */
 function useKeptKeyboard(editor: TableEditor, rootRef: RefObject<HTMLElement | null>) {
   // What is taken out of the page while it has the keyboard tells nobody of a blur.
   const isHere = useRef(false)
+  const last = useRef<HTMLElement>(undefined)
   useLayoutEffect(() => {
     // An open panel keeps it, also when a choice there draws its list anew.
     if (!isHere.current || document.activeElement !== document.body || openLayer()) return
-    rootRef.current?.focus({ preventScroll: true })
+    const isCellChosen = editor.state.get().activeCell !== undefined
+    const place = !isCellChosen && last.current?.isConnected ? last.current : rootRef.current
+    place?.focus({ preventScroll: true })
   })
   return {
     onBlur: () => {
       isHere.current = false
     },
-    onFocus: ({ target }: FocusEvent) => {
+    onFocus: ({ target }: FocusEvent<HTMLElement>) => {
+      const root = rootRef.current
       isHere.current = true
+      // A panel of the table lies elsewhere in the page, and a text has an Undo of its own.
+      if (root?.contains(target)) last.current = isTextField(target) ? undefined : target
       // Whoever leaves a title or a search goes on in the cell that he sees chosen.
-      if (target === rootRef.current && editor.state.get().activeCell) editor.focusActiveCell()
+      if (target === root && editor.state.get().activeCell) editor.focusActiveCell()
     },
   }
 }
@@ -315,8 +321,15 @@ function useGatheredSearch(
   return shown
 }
 
-/** Another view, or other conditions, show other records: what was selected among the former ones is not meant. */
-function useOtherRecords(editor: TableEditor, shownBy: string): void {
+/**
+ * Another view, or other conditions, show other records, from the first on. What was selected among the former ones is not
+ * meant.
+ */
+function useOtherRecords(
+  editor: TableEditor,
+  scrollAreaRef: RefObject<HTMLElement | null>,
+  shownBy: string,
+): void {
   const known = useRef(shownBy)
   useLayoutEffect(() => {
     if (known.current === shownBy) return
@@ -324,5 +337,6 @@ function useOtherRecords(editor: TableEditor, shownBy: string): void {
     if (!editor.edit.get()) editor.clearCellSelection()
     editor.clearRowSelection()
     editor.set({ newRow: undefined })
-  }, [editor, shownBy])
+    scrollAreaRef.current?.scrollTo({ top: 0 })
+  }, [editor, scrollAreaRef, shownBy])
 }

@@ -97,9 +97,6 @@ export function ColumnHeader(props: ColumnHeaderProps) {
                 header={props}
                 onCloseAutoFocus={event => {
                   const action = afterMenu.current
-                  // The table has kept the keyboard, as the menu was gone at once.
-                  const table = trigger.current?.closest('[data-multi-table-editor]')
-                  if (!action && table && document.activeElement === table) trigger.current?.focus()
                   if (!action) return
                   afterMenu.current = undefined
                   event.preventDefault()

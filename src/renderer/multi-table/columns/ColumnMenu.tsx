@@ -45,6 +45,8 @@ export function ColumnMenu(props: ColumnMenuProps) {
       onCloseAutoFocus={props.onCloseAutoFocus}
       // The grid around the header has meanings of its own for keys.
       onKeyDown={event => event.stopPropagation()}
+      // A press beside the menu takes it away before its name field hears of that.
+      onPointerDownOutside={() => (document.activeElement as HTMLElement | null)?.blur()}
     >
       <RenameFieldInput field={field} onChange={header.onChange} onDone={props.onCloseMenu} />
       <DropdownMenuItem onSelect={props.onEditProperty}>
