@@ -12,7 +12,7 @@ import {
   readNoteTextStyle,
   readText,
 } from '../../../shared/canvas/shape-style.ts'
-import { withInter } from '../canvas-fonts.ts'
+import { canvasFontFaces } from '../canvas-fonts.ts'
 import { paletteOf } from '../style/editor-palette.ts'
 import { noteTextColor } from '../style/text-style.ts'
 import { loadsSomething } from '../web/web-addresses.ts'
@@ -41,7 +41,7 @@ const ConfiguredNoteShapeUtil = NoteShapeUtil.configure({ getCustomDisplayValues
 
 export class NoteTextStyleShapeUtil extends ConfiguredNoteShapeUtil {
   override getFontFaces(note: TLNoteShape) {
-    return withInter(super.getFontFaces(note))
+    return canvasFontFaces(super.getFontFaces(note), readNoteTextStyle(note).fontWeight)
   }
 
   override component(note: TLNoteShape) {
