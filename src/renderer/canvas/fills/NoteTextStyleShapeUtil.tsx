@@ -4,6 +4,7 @@ import {
   isEqual,
   NoteShapeUtil,
   type NoteShapeUtilDisplayValues,
+  type SvgExportContext,
   type TLNoteShape,
 } from 'tldraw'
 import {
@@ -55,6 +56,11 @@ export class NoteTextStyleShapeUtil extends ConfiguredNoteShapeUtil {
         {super.component(note)}
       </div>
     )
+  }
+
+  override toSvg(note: TLNoteShape, context: SvgExportContext) {
+    const { fontWeight, letterSpacing } = readNoteTextStyle(note)
+    return <g style={{ fontWeight, letterSpacing }}>{super.toSvg(note, context)}</g>
   }
 
   override onBeforeUpdate(before: TLNoteShape, after: TLNoteShape) {
