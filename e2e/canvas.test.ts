@@ -184,7 +184,7 @@ test('the toolbar follows the tool, by mouse and keyboard', async () => {
   await page.locator('[contenteditable=true]').getByText('Remember', { exact: true }).waitFor()
 })
 
-test('who turns to a canvas chooses its tools by keys, also back from Settings, and one undo brings back what was deleted', async () => {
+test('who turns to a canvas pastes and chooses its tools at once, also back from Settings, and one undo brings back what was deleted', async () => {
   const { folder, page } = await shared.open({
     activeTabId: 'note',
     files: { '.corvana/tabs/canvas-1.json': JSON.stringify(storedTask) },
@@ -192,9 +192,12 @@ test('who turns to a canvas chooses its tools by keys, also back from Settings, 
   })
   const shapes = () => shapesOf(storedCanvas(folder))
   await page.locator('.workspace-document-editor [contenteditable=true]').waitFor()
+  await page.evaluate(() => navigator.clipboard.writeText('Copied'))
   await page.keyboard.press('Control+2')
+  await page.keyboard.press('Control+v')
   await page.keyboard.press('r')
   await expect.poll(() => pressed(page)).toEqual(['Rectangle'])
+  await expect.poll(() => shapes().length).toBe(4)
   await page.getByTitle('Settings').last().click()
   await page.getByText('Back to app').click()
   await page.keyboard.press('v')
@@ -203,15 +206,15 @@ test('who turns to a canvas chooses its tools by keys, also back from Settings, 
   await page.keyboard.press('Delete')
   await expect.poll(() => shapes().length).toBe(1)
   await page.keyboard.press('Control+z')
-  await expect.poll(() => shapes().length).toBe(3)
+  await expect.poll(() => shapes().length).toBe(4)
 
   const chat = page.getByRole('textbox', { name: /chat with the Agent/ })
   await chat.click()
   await page.keyboard.type('Why?')
   await dropPicture(page)
-  await expect.poll(() => shapes().length).toBe(4)
+  await expect.poll(() => shapes().length).toBe(5)
   await page.keyboard.press('Control+z')
-  await expect.poll(() => shapes().length).toBe(3)
+  await expect.poll(() => shapes().length).toBe(4)
   expect(await chat.inputValue()).toBe('Why?')
 })
 

@@ -2,7 +2,7 @@ import latinExtItalic from '@fontsource-variable/inter/files/inter-latin-ext-wgh
 import latinExt from '@fontsource-variable/inter/files/inter-latin-ext-wght-normal.woff2?url'
 import latinItalic from '@fontsource-variable/inter/files/inter-latin-wght-italic.woff2?url'
 import latin from '@fontsource-variable/inter/files/inter-latin-wght-normal.woff2?url'
-import { DEFAULT_THEME, type TLFontFace, type TLTheme, type TLThemes } from 'tldraw'
+import { allDefaultFontFaces, DEFAULT_THEME, type TLFontFace, type TLTheme, type TLThemes } from 'tldraw'
 import { allowFonts } from '../../shared/canvas/schema.ts'
 import { ValueStore } from '../base/value-store.ts'
 
@@ -50,11 +50,20 @@ const INTER = [
   interFace(latinExtItalic, 'italic', LATIN_EXT),
 ]
 
-/** What a text needs that the kit would write in its own sans. It looks there by the name of the font alone. */
-export function withInter(faces: readonly TLFontFace[]): TLFontFace[] {
-  const own = faces.flatMap(face =>
-    face.family === 'tldraw_sans' ? INTER.filter(({ style }) => style === face.style) : face,
-  )
+/**
+ * What a text needs, and what has to be there before it is measured. The kit would write its sans in a font of its own, and
+ * looks there by the name of the font alone. Of weights it only knows that some words are bold.
+ */
+export function canvasFontFaces(faces: readonly TLFontFace[], fontWeight = 'normal'): TLFontFace[] {
+  const isBold = fontWeight === 'bold' || Number(fontWeight) > 500
+  const own = faces.flatMap(face => {
+    const isSameStyle = ({ style }: TLFontFace) => style === face.style
+    if (face.family === 'tldraw_sans') return INTER.filter(isSameStyle)
+    const bold = allDefaultFontFaces.find(
+      other => other.family === face.family && other.weight === 'bold' && isSameStyle(other),
+    )
+    return (isBold && bold) || face
+  })
   return [...new Set(own)]
 }
 

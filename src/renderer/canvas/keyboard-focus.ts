@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { type Editor, useValue } from 'tldraw'
+import { copyOfPaste } from '../base/early-keys.ts'
 import { settleUnlessUsed } from '../base/keyboard.ts'
 import { scrollsByItself } from './flow/card/own-input.ts'
 
@@ -56,29 +57,35 @@ function leaveTo(editor: Editor, focused: HTMLElement): void {
   if (document.activeElement !== focused) focused.focus({ preventScroll: true })
 }
 
-/** The kit hears the keys of its tools a moment after it has got the keyboard. Those that come before wait for it. */
+/** The kit hears keys and pastes a moment after it has got the keyboard. Those that come before wait for it. */
 export function useEarlyToolKeys(editor: Editor | undefined): void {
   const isFocused = useValue('is focused', () => editor?.getIsFocused() ?? false, [editor])
   /** Undefined while the kit hears them itself. */
-  const early = useRef<KeyboardEvent[] | undefined>([])
+  const early = useRef<Event[] | undefined>([])
   useLayoutEffect(() => {
     const container = editor?.getContainer()
     if (!container) return
-    const hold = (event: KeyboardEvent) => {
+    const hold = (event: ClipboardEvent | KeyboardEvent) => {
       if (!early.current || event.target !== container) return
       event.preventDefault()
       event.stopImmediatePropagation()
-      early.current.push(event)
+      early.current.push(
+        event instanceof KeyboardEvent ? new KeyboardEvent('keydown', event) : copyOfPaste(event),
+      )
     }
     container.addEventListener('keydown', hold, true)
-    return () => container.removeEventListener('keydown', hold, true)
+    container.addEventListener('paste', hold, true)
+    return () => {
+      container.removeEventListener('keydown', hold, true)
+      container.removeEventListener('paste', hold, true)
+    }
   }, [editor])
   // The kit's own effects have run by then: it is drawn further in.
   useEffect(() => {
     if (!editor || !isFocused) return
     const keys = early.current ?? []
     early.current = undefined
-    for (const key of keys) editor.getContainer().dispatchEvent(new KeyboardEvent('keydown', key))
+    for (const key of keys) editor.getContainer().dispatchEvent(key)
     return () => {
       early.current = []
     }

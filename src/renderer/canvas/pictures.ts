@@ -38,6 +38,9 @@ export function drawWholePictures(editor: Editor): void {
         box.style.overflow = 'visible'
         writeOutStyles(box)
       }
+      // The kit gives them all the width that there is, and a list in the middle would begin at the left.
+      for (const text of picture?.svg.querySelectorAll<HTMLElement>('.tl-rich-text-svg > div > div') ?? [])
+        Object.assign(text.style, { maxWidth: '100%', width: 'fit-content' })
       return picture
     } finally {
       leave()

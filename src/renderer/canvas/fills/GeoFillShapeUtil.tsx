@@ -20,7 +20,7 @@ import { readFillImageAdjustments, resolveShapeFill } from '../../../shared/canv
 import { GEO_DEFAULTS } from '../../../shared/canvas/shape-defaults.ts'
 import { CANVAS_GEO_PROPS, type CanvasGeoProps } from '../../../shared/canvas/shape-props.ts'
 import { largestCornerRadius } from '../../../shared/canvas/shape-style.ts'
-import { withInter } from '../canvas-fonts.ts'
+import { canvasFontFaces } from '../canvas-fonts.ts'
 import { shadeOf } from '../style/color-values.ts'
 import { shownDash } from '../style/style-options.ts'
 import { loadsSomething } from '../web/web-addresses.ts'
@@ -142,7 +142,7 @@ export class GeoFillShapeUtil extends StyledGeoShapeUtil {
   }
 
   override getFontFaces(shape: TLGeoShape) {
-    return withInter(super.getFontFaces(shape))
+    return canvasFontFaces(super.getFontFaces(shape))
   }
 
   override component(shape: TLGeoShape) {

@@ -1,9 +1,9 @@
 import { ArrowShapeUtil, type TLArrowShape } from 'tldraw'
-import { withInter } from '../canvas-fonts.ts'
+import { canvasFontFaces } from '../canvas-fonts.ts'
 
 /** The kit's arrows, with labels in the same font as everything else. */
 export class LabelledArrowShapeUtil extends ArrowShapeUtil {
   override getFontFaces(arrow: TLArrowShape) {
-    return withInter(super.getFontFaces(arrow))
+    return canvasFontFaces(super.getFontFaces(arrow))
   }
 }

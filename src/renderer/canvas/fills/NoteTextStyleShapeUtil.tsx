@@ -4,6 +4,7 @@ import {
   isEqual,
   NoteShapeUtil,
   type NoteShapeUtilDisplayValues,
+  type SvgExportContext,
   type TLNoteShape,
 } from 'tldraw'
 import {
@@ -12,7 +13,7 @@ import {
   readNoteTextStyle,
   readText,
 } from '../../../shared/canvas/shape-style.ts'
-import { withInter } from '../canvas-fonts.ts'
+import { canvasFontFaces } from '../canvas-fonts.ts'
 import { paletteOf } from '../style/editor-palette.ts'
 import { noteTextColor } from '../style/text-style.ts'
 import { loadsSomething } from '../web/web-addresses.ts'
@@ -41,7 +42,7 @@ const ConfiguredNoteShapeUtil = NoteShapeUtil.configure({ getCustomDisplayValues
 
 export class NoteTextStyleShapeUtil extends ConfiguredNoteShapeUtil {
   override getFontFaces(note: TLNoteShape) {
-    return withInter(super.getFontFaces(note))
+    return canvasFontFaces(super.getFontFaces(note), readNoteTextStyle(note).fontWeight)
   }
 
   override component(note: TLNoteShape) {
@@ -55,6 +56,11 @@ export class NoteTextStyleShapeUtil extends ConfiguredNoteShapeUtil {
         {super.component(note)}
       </div>
     )
+  }
+
+  override toSvg(note: TLNoteShape, context: SvgExportContext) {
+    const { fontWeight, letterSpacing } = readNoteTextStyle(note)
+    return <g style={{ fontWeight, letterSpacing }}>{super.toSvg(note, context)}</g>
   }
 
   override onBeforeUpdate(before: TLNoteShape, after: TLNoteShape) {

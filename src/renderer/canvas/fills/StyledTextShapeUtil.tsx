@@ -18,7 +18,7 @@ import {
 import { CANVAS_TEXT_MIGRATIONS } from '../../../shared/canvas/schema.ts'
 import { defaultTextProps } from '../../../shared/canvas/shape-defaults.ts'
 import { CANVAS_TEXT_PROPS, type CanvasTextProps } from '../../../shared/canvas/shape-props.ts'
-import { withInter } from '../canvas-fonts.ts'
+import { canvasFontFaces } from '../canvas-fonts.ts'
 import { shadeOf } from '../style/color-values.ts'
 import { loadsSomething } from '../web/web-addresses.ts'
 
@@ -116,7 +116,7 @@ export class StyledTextShapeUtil extends ConfiguredTextShapeUtil {
   }
 
   override getFontFaces(text: TLTextShape) {
-    return withInter(super.getFontFaces(text))
+    return canvasFontFaces(super.getFontFaces(text), styleOf(text).fontWeight)
   }
 
   override component(text: TLTextShape) {
