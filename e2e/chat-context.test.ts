@@ -107,8 +107,15 @@ test('files, mentions, selected text and skills reach Codex and Claude as each u
   await page.getByRole('option', { name: /^Plan/ }).waitFor()
   await box.press('Enter')
   await expect.poll(() => box.inputValue()).toBe('')
+  const review = page.getByRole('option', { name: /^Review/ })
   await box.fill('/re')
-  await page.getByRole('option', { name: /^Review/ }).waitFor()
+  await review.waitFor()
+  // The list is closed until something is typed, not for good.
+  await box.press('Escape')
+  await review.waitFor({ state: 'detached' })
+  await box.fill('')
+  await box.fill('/re')
+  await review.waitFor()
   await box.press('Tab')
   await page.getByRole('button', { name: 'Remove Review' }).waitFor({ state: 'attached' })
   await choose(page, [

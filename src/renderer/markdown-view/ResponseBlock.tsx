@@ -1,4 +1,4 @@
-import { memo, useContext } from 'react'
+import { memo, useContext, useRef } from 'react'
 import { Block, type BlockProps, detectTextDirection } from 'streamdown'
 import { AnswerTime, beginPart } from './reading-time.ts'
 
@@ -18,14 +18,13 @@ export const ResponseBlock = memo(
   function ResponseBlock(props: BlockProps) {
     const { animatePlugin, content, index } = props
     const time = useContext(AnswerTime)
+    // Else its paragraph would make way for another one as the words stop fading in, and what is read would lose its place.
+    const isParsed = useRef(false)
+    isParsed.current ||= animatePlugin != null || !isPlain(content)
     if (time.isOver(index)) return <p data-as-written="">{content}</p>
     beginPart(time, index)
     const dir = RIGHT_TO_LEFT.test(content) ? detectTextDirection(content) : undefined
-    return animatePlugin || !isPlain(content) ? (
-      <Block {...props} dir={dir} />
-    ) : (
-      <p dir={dir}>{content.trim()}</p>
-    )
+    return isParsed.current ? <Block {...props} dir={dir} /> : <p dir={dir}>{content.trim()}</p>
   },
   (before, after) =>
     before.content === after.content &&

@@ -61,18 +61,20 @@ export function ChooseFolderStep({ choice }: { choice: FolderChoice }) {
 
 function FolderButton({ choice: { choose, folder, isBusy } }: { choice: FolderChoice }) {
   const button = useRef<HTMLButtonElement>(null)
-  // What led here is out of reach for the keyboard until a folder is chosen.
-  useEffect(() => button.current?.focus(), [])
-  const Icon = folder === undefined ? FolderPlusIcon : FolderIcon
+  const isChosen = folder !== undefined
+  // What led here is out of reach for the keyboard until a folder is chosen, and what clears that goes with it.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each time that it changes
+  useEffect(() => button.current?.focus(), [isChosen])
+  const Icon = isChosen ? FolderIcon : FolderPlusIcon
   return (
     <button
       ref={button}
       type="button"
-      aria-label={folder === undefined ? 'Choose a folder' : `Change folder, currently ${folder}`}
+      aria-label={isChosen ? `Change folder, currently ${folder}` : 'Choose a folder'}
       className={cn(
         'focus-ring flex w-full min-w-0 flex-col items-center justify-center rounded-xl border px-10 transition-colors duration-100',
         'hover:bg-accent disabled:pointer-events-none disabled:opacity-60',
-        folder === undefined && 'border-input border-dashed',
+        !isChosen && 'border-input border-dashed',
       )}
       disabled={isBusy}
       title={folder}
@@ -80,7 +82,7 @@ function FolderButton({ choice: { choose, folder, isBusy } }: { choice: FolderCh
     >
       <Icon aria-hidden className="mb-2 size-6 text-muted-foreground" strokeWidth={1.5} />
       <span className="max-w-full truncate font-medium text-base">
-        {folder === undefined ? 'Choose a folder' : lastPathSegment(folder)}
+        {isChosen ? lastPathSegment(folder) : 'Choose a folder'}
       </span>
       <span className="wrap-anywhere line-clamp-2 max-w-full text-muted-foreground text-xs">
         {folder ?? 'Your work will live in the folder you pick.'}

@@ -67,17 +67,18 @@ export function CustomRecurrenceEditor({ change, draft }: { change: ChangeDraft;
 }
 
 function WeekdaysField({ change, days }: { change: ChangeDraft; days: readonly number[] }) {
+  const chosen = days.map(day => WEEKDAY_NAMES[day]).join(', ')
   return (
     <Row label="On">
       <DropdownMenu>
         <DropdownMenuTrigger asChild>
           <Button
-            aria-label="On"
+            aria-label={`On: ${chosen}`}
             className="min-w-44 max-w-64 justify-between px-2 font-normal"
             variant="outline"
           >
-            <span className="truncate">{days.map(day => WEEKDAY_NAMES[day]).join(', ')}</span>
-            <ChevronDownIcon />
+            <span className="truncate">{chosen}</span>
+            <ChevronDownIcon className="size-3.5 text-muted-foreground" />
           </Button>
         </DropdownMenuTrigger>
         <DropdownMenuContent>

@@ -268,13 +268,19 @@ export function ScheduledDateField({
   const [isOpen, setOpen] = useState(false)
   const id = useId()
   const date = value && Date.parse(value) ? new Date(`${value}T00:00`) : undefined
+  const shown = date ? value!.replaceAll('-', '/') : 'Select date'
   return (
     <Row label="Date">
       <Popover open={isOpen} onOpenChange={setOpen}>
         <PopoverTrigger asChild>
-          <Button aria-label="Date" className="w-44 justify-start font-normal" id={id} variant="outline">
+          <Button
+            aria-label={`Date: ${shown}`}
+            className="w-44 justify-start font-normal"
+            id={id}
+            variant="outline"
+          >
             <CalendarIcon />
-            {date ? value!.replaceAll('-', '/') : 'Select date'}
+            {shown}
           </Button>
         </PopoverTrigger>
         <PopoverContent align="start" aria-label="Choose date" className="w-auto p-2">
@@ -307,7 +313,7 @@ function AdvancedFields({ change, draft }: { change: ChangeDraft; draft: Schedul
         <ChevronDownIcon className="-rotate-90 size-4 transition-transform group-data-[state=open]:rotate-0" />
         Advanced
       </CollapsibleTrigger>
-      <CollapsibleContent className="flex flex-col gap-2 pt-2">
+      <CollapsibleContent className="flex flex-col gap-3 pt-3">
         <Choice
           label="Model"
           options={[

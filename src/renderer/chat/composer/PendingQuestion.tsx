@@ -70,7 +70,8 @@ export function PendingQuestion({ active, card, controller }: PendingQuestionPro
 
   const fields = Object.entries(form.properties)
   return (
-    <Dialog open={isShown} onOpenChange={isOpen => !isOpen && void answer({ action: 'cancel' })}>
+    // Who presses Escape while it comes means what he had before him.
+    <Dialog open={isShown} onOpenChange={isOpen => !isOpen && isNoticed && void answer({ action: 'cancel' })}>
       <DialogContent
         ref={content}
         className="gap-3"

@@ -34,17 +34,18 @@ interface Offer extends Pick<SuggestionMenuProps, 'emptyText' | 'suggestions' | 
 export function useSuggestions(sources: SuggestionSources): Suggestions {
   const { text } = sources
   const id = useId()
-  // Both hold for one text only: whatever is typed opens the menu again, at its beginning.
-  const [active, setActive] = useState({ index: 0, text })
-  const [dismissedText, setDismissedText] = useState<string>()
-  const offer = text === dismissedText ? undefined : (mentionOffer(sources) ?? skillOffer(sources))
-  const dismiss = () => setDismissedText(text)
+  const begun = { index: 0, isDismissed: false, text }
+  const [state, setState] = useState(begun)
+  // Whatever is typed opens the menu again, at its beginning.
+  if (state.text !== text) setState(begun)
+  const offer = state.isDismissed ? undefined : (mentionOffer(sources) ?? skillOffer(sources))
+  const dismiss = () => setState({ ...begun, isDismissed: true })
   if (!offer) return { dismiss, menu: undefined, takeKey: () => false }
 
   const { emptyText, isComplete, pick, suggestions, title } = offer
   const count = suggestions.length
-  const activeIndex = active.text === text ? Math.min(active.index, Math.max(count - 1, 0)) : 0
-  const activate = (index: number) => setActive({ index, text })
+  const activeIndex = Math.min(state.index, Math.max(count - 1, 0))
+  const activate = (index: number) => setState({ ...begun, index })
   const takeKey = ({ key, shiftKey }: KeyboardEvent): boolean => {
     const suggestion = suggestions[activeIndex]
     if (key === 'Escape') dismiss()

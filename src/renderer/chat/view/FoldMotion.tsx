@@ -1,4 +1,6 @@
-import { Component, type ReactNode } from 'react'
+import { Component, type ContextType, type ReactNode } from 'react'
+import { scrollerOf } from '../../controls/scroller-of.ts'
+import { FollowContext } from './MessageTrace.tsx'
 
 export interface FoldMotionProps {
   children: ReactNode
@@ -8,8 +10,13 @@ export interface FoldMotionProps {
 
 const MOTION = { duration: 180, easing: 'cubic-bezier(0.2, 0.8, 0.3, 1)' }
 
-/** The column of a message. When work folds away, what stays slides to its new place instead of jumping there. */
+/**
+ * The column of a message. When work folds away, what stays slides to its new place instead of jumping there, and stays
+ * where it is for someone who reads it.
+ */
 export class FoldMotion extends Component<FoldMotionProps> {
+  static override contextType = FollowContext
+  declare context: ContextType<typeof FollowContext>
   #column: HTMLDivElement | null = null
   readonly #take = (column: HTMLDivElement | null) => {
     this.#column = column
@@ -22,10 +29,13 @@ export class FoldMotion extends Component<FoldMotionProps> {
   }
 
   override componentDidUpdate(_: FoldMotionProps, __: object, tops: Map<Element, number> | null): void {
-    if (!tops || matchMedia('(prefers-reduced-motion: reduce)').matches) return
+    if (!tops) return
+    const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
     for (const child of this.#column?.children ?? []) {
       const distance = (tops.get(child) ?? Number.NaN) - child.getBoundingClientRect().top
-      if (Math.abs(distance) >= 1) child.animate({ translate: [`0 ${distance}px`, '0 0'] }, MOTION)
+      if (!(Math.abs(distance) >= 1)) continue
+      if (!this.context.isAtBottom) scrollerOf(child)?.scrollBy(0, -distance)
+      else if (!isCalm) child.animate({ translate: [`0 ${distance}px`, '0 0'] }, MOTION)
     }
   }
 
