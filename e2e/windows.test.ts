@@ -325,10 +325,12 @@ test('a page that hangs is loaded anew without its Task, and holds up no quit', 
   await application.quit()
   application = startApplication({ home: application.home })
   page = await application.window()
+  const shownId = () =>
+    JSON.parse(readFileSync(path.join(project, '.corvana/workspace.json'), 'utf8')).activeTabId
+  const before = shownId()
   await page.getByRole('button', { name: 'Create New' }).click()
   await page.getByRole('menuitem', { name: 'New Chat' }).click()
-  const record = path.join(project, '.corvana/workspace.json')
-  await expect.poll(() => JSON.parse(readFileSync(record, 'utf8')).activeTabId).toBeTruthy()
+  await expect.poll(shownId).not.toBe(before)
   const title = await page.locator('[role=treeitem][aria-selected=true]').getAttribute('aria-label')
   // Only now, as above.
   await application.main(({ dialog }) => {

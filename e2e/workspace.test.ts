@@ -320,14 +320,15 @@ test('words that can’t be saved hold their workspace until they are saved or d
 
 test('who turns to another application on the same folder finds what was begun in the first', async () => {
   const { folder, page } = await start()
+  const storedTitles = () => record(folder).tabs?.map(tab => tab.title)
   await create(page, 'New Canvas', 'Ours')
-  await expect.poll(() => record(folder).tabs).toHaveLength(1)
+  await expect.poll(storedTitles).toContain('Ours')
   const other = startApplication({ project: folder })
   onTestFinished(() => other.dispose())
   const otherPage = await other.window()
   await row(otherPage, 'Ours').waitFor()
   await create(otherPage, 'New Canvas', 'Theirs')
-  await expect.poll(() => record(folder).tabs).toHaveLength(2)
+  await expect.poll(storedTitles).toContain('Theirs')
 
   const turnTo = (to: Page) => to.evaluate(() => void window.dispatchEvent(new Event('focus')))
   await turnTo(page)
@@ -338,6 +339,7 @@ test('who turns to another application on the same folder finds what was begun i
   await answer('Delete')
   await row(page, 'Theirs').waitFor({ state: 'detached' })
   await create(page, 'New Canvas', 'Later')
+  await expect.poll(storedTitles).toContain('Later')
   // Nor does what was being looked at there stay.
   await turnTo(otherPage)
   await expect.poll(() => titles(otherPage)).toEqual(['Later', 'Ours'])
@@ -346,7 +348,7 @@ test('who turns to another application on the same folder finds what was begun i
   const name = otherPage.getByRole('textbox', { name: /^Rename/ })
   await name.fill('Everybody’s')
   await name.press('Enter')
-  await expect.poll(() => record(folder).tabs?.map(tab => tab.title)).toContain('Everybody’s')
+  await expect.poll(storedTitles).toContain('Everybody’s')
   await turnTo(page)
   await expect.poll(() => titles(page)).toEqual(['Later', 'Everybody’s'])
 })

@@ -253,6 +253,7 @@ export function startApplication(options: StartOptions = {}): Application {
         CORVANA_HOST_HOOK: [...(options.viewer ? [path.join(dist, 'host/viewer.js')] : []), hook].join(
           path.delimiter,
         ),
+        CORVANA_HOST_CONSOLE: process.env.CORVANA_HOST_CONSOLE,
         CORVANA_E2E_BACKGROUND: '1',
         CORVANA_E2E_SLOW: process.env.CORVANA_E2E_SLOW,
         CORVANA_E2E_GUEST: isGuest ? '1' : '0',
