@@ -1,3 +1,5 @@
+import { isMac } from '../controls/is-mac.ts'
+
 /**
  * What is typed before anything can take it. The events are kept as they were, and played again as a browser does it, so
  * that a note, a shell, a table and a canvas take them like any others.
@@ -110,6 +112,23 @@ export function playKey(key: EarlyKey): void {
   }
   if (heardBy.dispatchEvent(new KeyboardEvent('keydown', key))) writeKey(key)
   heardBy.dispatchEvent(new KeyboardEvent('keyup', key))
+}
+
+type Modifiers = Pick<KeyboardEvent, 'altKey' | 'ctrlKey' | 'getModifierState' | 'key' | 'metaKey'>
+
+/** Many characters need Option on a Mac, and AltGr elsewhere, which may count as Control and Alt. */
+export function writesCharacter(event: Modifiers): boolean {
+  const { altKey, ctrlKey, key, metaKey } = event
+  if ([...key].length !== 1) return false
+  return event.getModifierState('AltGraph') || (!ctrlKey && !metaKey && (isMac || !altKey))
+}
+
+const NAMED = /^(?:Arrow\w+|Backspace|Delete|End|Enter|Escape|Home|Tab)$/
+
+/** Writes, or goes through a text or a list. */
+export function isTyped(event: KeyboardEvent): boolean {
+  const { altKey, ctrlKey, key, metaKey } = event
+  return writesCharacter(event) || (!altKey && !ctrlKey && !metaKey && NAMED.test(key))
 }
 
 /** How far each key goes, alone and with Control. */

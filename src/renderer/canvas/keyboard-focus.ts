@@ -1,10 +1,7 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { type Editor, useValue } from 'tldraw'
 import { copyOfPaste } from '../base/early-keys.ts'
-import { settleUnlessUsed } from '../base/keyboard.ts'
 import { scrollsByItself } from './flow/card/own-input.ts'
-
-const CLOSING = ':is([role="dialog"], [role="listbox"], [role="menu"])[data-state="closed"]'
 
 /**
  * The kit listens to the keys of the whole page as long as it takes itself for focused. Here it is exactly while the
@@ -18,29 +15,16 @@ export function followKeyboardFocus(editor: Editor): () => void {
     // Where nobody has the keyboard, it stays with whoever had it last.
     else if (focused instanceof HTMLElement && focused !== document.body) leaveTo(editor, focused)
   }
-  // A menu that fades hears nothing more: the next key is meant for where the user was before.
-  const leaveMenu = (event: KeyboardEvent) => {
-    const { defaultPrevented, repeat, target } = event
-    // It may have been closed by this very key.
-    if (defaultPrevented || repeat || !(target instanceof HTMLElement) || !target.closest(CLOSING)) return
-    event.stopImmediatePropagation()
-    target.blur()
-    settleUnlessUsed()
-    const heardBy = document.activeElement ?? container
-    if (!heardBy.dispatchEvent(new KeyboardEvent('keydown', event))) event.preventDefault()
-  }
   // Whoever presses a button of a bar, or drops a picture, goes on here: one undo takes that back, and no word elsewhere.
   const begin = () => {
     if (!container.contains(document.activeElement)) container.focus({ preventScroll: true })
   }
   document.addEventListener('focusin', follow)
-  container.addEventListener('keydown', leaveMenu, true)
   container.addEventListener('pointerdown', begin, true)
   container.addEventListener('drop', begin, true)
   follow()
   return () => {
     document.removeEventListener('focusin', follow)
-    container.removeEventListener('keydown', leaveMenu, true)
     container.removeEventListener('pointerdown', begin, true)
     container.removeEventListener('drop', begin, true)
   }

@@ -1,4 +1,5 @@
 import type { FocusEvent, KeyboardEvent, MouseEvent, PointerEvent } from 'react'
+import { writesCharacter } from '../base/early-keys.ts'
 import { followPointer, type Point } from '../controls/follow-pointer.ts'
 import { isInlineEditableType } from './editor-components.ts'
 import { NOTHING_CHECKED } from './editor-state.ts'
@@ -17,9 +18,7 @@ import { visibleCellArea, visibleRowCount } from './use-grid-focus.ts'
 const RANGE_DRAG_THRESHOLD_PX = 4
 const RANGE_STEP_MS = 40
 
-function isPrintableKey({ altKey, ctrlKey, key, metaKey }: KeyboardEvent): boolean {
-  return !altKey && !ctrlKey && !metaKey && key !== ' ' && [...key].length === 1
-}
+const isPrintableKey = (event: KeyboardEvent): boolean => event.key !== ' ' && writesCharacter(event)
 
 function isCommandKey(event: KeyboardEvent, letter: string): boolean {
   const { altKey, ctrlKey, key, metaKey, shiftKey } = event

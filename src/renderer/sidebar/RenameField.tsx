@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { parentPath } from '../../shared/file-paths.ts'
 import { displayNameWithoutExtension, fileTypeFromName } from '../../shared/file-types.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
+import { awaitChange } from '../base/keyboard.ts'
 import { useDirectoryListing } from '../files/directory-listings.ts'
 import { checkNewName, refusalOf } from '../files/file-title-check.ts'
 import { renameFolder } from '../files/project-files.ts'
@@ -39,8 +40,10 @@ export function RenameField({ entry, onDone }: { entry: WorkspaceTreeEntry; onDo
     setFailure(undefined)
     setSaving(true)
     try {
-      const refused =
-        kind === 'file' ? await renameTarget({ operationId, target, title }) : await renameFolder(path, title)
+      const renaming =
+        kind === 'file' ? renameTarget({ operationId, target, title }) : renameFolder(path, title)
+      // The system may tell of the new name first, and this field goes with the old one.
+      const refused = await awaitChange(renaming)
       if (refused === undefined) onDone()
       setFailure(refused)
     } catch (error) {

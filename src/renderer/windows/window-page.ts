@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { takePassedKeys } from '../base/early-keys.ts'
+import { isTyped, takePassedKeys } from '../base/early-keys.ts'
 
 /** What the pages of the small windows over the main one have in common. */
 
@@ -22,14 +22,11 @@ export function useEarlyKeys(): void {
   useEffect(takePassedKeys, [])
 }
 
-/** Writes, or goes through a text or a list. */
-const TYPED = /^(?:.|Arrow\w+|Backspace|Delete|End|Enter|Escape|Home|Tab)$/u
-
 /** For what closes this window: what is typed until it has gone is for the page below. */
 export async function closing<Answer>(call: Promise<Answer>): Promise<Answer> {
   const typed: string[] = []
   const keep = (event: KeyboardEvent) => {
-    if (event.altKey || event.ctrlKey || event.metaKey || !TYPED.test(event.key)) return
+    if (!isTyped(event)) return
     event.preventDefault()
     event.stopImmediatePropagation()
     // The key that has closed it may still be held down.
