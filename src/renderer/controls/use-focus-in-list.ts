@@ -24,7 +24,9 @@ export function useFocusInList<List extends HTMLElement>() {
     if (!last.current || last.current.button.isConnected || !isFocusLost()) return
     const { buttonIndex, entryIndex } = last.current
     const next = entries()[entryIndex] ?? entries().at(-1)
-    const element = next ? buttonsOf(next)[buttonIndex] : list.current?.querySelector('input')
+    const element = next
+      ? (buttonsOf(next)[buttonIndex] ?? buttonsOf(next).at(-1))
+      : list.current?.querySelector('input')
     element?.focus()
   })
 
