@@ -133,7 +133,8 @@ test('signing in goes through the browser and back, and only the newest sign-in 
   const page = await start()
   await cover(page).waitFor()
   const signIn = async (page: Page) => {
-    await button(page, 'Sign in').click()
+    // One page opens: a second one would make the first worthless.
+    await button(page, 'Sign in').dblclick()
     return cloud!.signIn(await openedPage())
   }
   const beforeRestart = await signIn(page)

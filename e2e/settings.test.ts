@@ -36,6 +36,33 @@ test('a deleted note comes back from the Archive, which stays until the user lea
   await expect.poll(() => settings.evaluate(button => button === document.activeElement)).toBe(true)
 })
 
+test('whoever clears up the Archive by keyboard goes on at the next entry, and then at the search', async () => {
+  const titles = ['First', 'Second', 'Third']
+  const { application, page } = await shared.open({
+    files: Object.fromEntries(titles.map(title => [`.corvana/tabs/${title}.md`, `# ${title}\n\nWords`])),
+    tabs: titles.map(title => ({ id: title, kind: 'document', title })),
+  })
+  for (const title of titles) {
+    await page.getByRole('treeitem', { name: title }).hover()
+    await page.getByRole('button', { name: `Close ${title}` }).click()
+    const question = await application.window('native-workspace-close-dialog')
+    await question.getByRole('button', { name: 'Delete' }).click()
+    await page.getByRole('treeitem', { name: title }).waitFor({ state: 'detached' })
+  }
+  await page.getByRole('button', { name: '打开设置' }).press('Enter')
+  await page.getByRole('button', { exact: true, name: 'Archive' }).press('Enter')
+  const entry = (title: string) => page.getByRole('listitem').filter({ hasText: title })
+  const focused = page.locator(':focus')
+
+  await entry('Second').getByRole('button', { name: 'Restore' }).press('Enter')
+  await entry('First').getByRole('button', { name: 'Restore' }).and(focused).waitFor()
+  await entry('Third').getByRole('button', { name: 'Delete' }).press('Enter')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).press('Enter')
+  await entry('First').getByRole('button', { name: 'Delete' }).and(focused).waitFor()
+  await entry('First').getByRole('button', { name: 'Restore' }).press('Enter')
+  await page.getByRole('searchbox', { name: 'Search Archive' }).and(focused).waitFor()
+})
+
 test('the colour of the sidebar follows the picker, and is there after a restart', async () => {
   const { page } = await shared.open()
   const openAppearance = async (page: Page) => {

@@ -218,7 +218,7 @@ function CreditsSignInPrompt() {
       <p className="text-muted-foreground">
         Sign in to buy a plan and use Corvana Agent. No Codex or Claude Code account is needed.
       </p>
-      <Button disabled={signIn.busy} variant="outline" onClick={() => signIn.start('sign-in')}>
+      <Button disabled={signIn.busy} variant="outline" onClick={signIn.start}>
         Sign in to Corvana
       </Button>
       {signIn.error && (

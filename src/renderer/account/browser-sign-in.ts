@@ -1,5 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
-import type { SignInIntent } from '../../shared/cloud-account.ts'
+import { type MouseEvent, useCallback, useEffect, useRef, useState } from 'react'
 import { errorMessage } from '../../shared/error-message.ts'
 import {
   BrowserLogoutPendingError,
@@ -14,7 +13,8 @@ export interface BrowserSignIn {
   /** The browser is being opened, or its answer taken up. In between the screen is idle. */
   busy: boolean
   error: string | undefined
-  start(intent: SignInIntent): Promise<void>
+  /** For a button's click. */
+  start(event: MouseEvent): void
 }
 
 /** Signing in through the system's browser, for every button that offers it. */
@@ -66,7 +66,10 @@ export function useBrowserSignIn(onSignedIn: () => unknown): BrowserSignIn {
   }, [run])
 
   const start = useCallback(
-    (intent: SignInIntent) => run(() => startLogin(intent), 'Could not open sign-in.'),
+    ({ detail: count }: MouseEvent) => {
+      // The second click of a double click would open the browser's page once more.
+      if (count < 2) void run(() => startLogin('sign-in'), 'Could not open sign-in.')
+    },
     [run],
   )
   // That reason is gone as soon as the browser has signed out.

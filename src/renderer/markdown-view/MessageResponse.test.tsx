@@ -5,15 +5,18 @@ import { showWorkspace, workspaceFromRecord } from '../workspace/workspace-store
 import { mayLoadPictures } from './draw-diagram.ts'
 import { MessageResponse } from './MessageResponse.tsx'
 
-function draw(markdown: string, props = {}): Element {
+function drawAgain(markdown: string, props = {}) {
   showWorkspace(workspaceFromRecord('project', '/atlas', null))
   const page = document.createElement('div')
   const root = createRoot(page)
   // Formulas and code load their kits, and would be drawn again when there is no document any more.
   onTestFinished(() => flushSync(() => root.unmount()))
-  flushSync(() => root.render(<MessageResponse {...props}>{markdown}</MessageResponse>))
-  return page
+  const again = (props: object) =>
+    flushSync(() => root.render(<MessageResponse {...props}>{markdown}</MessageResponse>))
+  again(props)
+  return { again, page }
 }
+const draw = (markdown: string, props = {}): Element => drawAgain(markdown, props).page
 const linksOf = (page: Element) => [...page.querySelectorAll('a')].map(link => link.getAttribute('href'))
 
 test('links to files are found in every form that agents write', () => {
@@ -28,6 +31,15 @@ test('links to files are found in every form that agents write', () => {
   expect(page.textContent).toContain('![x](/a b.png)')
   const windows = String.raw`[plan](C:\My Notes\plan.md) and [b](C:/atlas/b.md:7)`
   expect(linksOf(draw(windows))).toEqual(['file:///C:/My%20Notes/plan.md', 'file:///C:/atlas/b.md'])
+})
+
+test('what is selected in an answer stays selected when it ends', () => {
+  const { again, page } = drawAgain('Some **bold** words.\n\nThe end.', { isStreaming: true })
+  const words = document.createTreeWalker(page, NodeFilter.SHOW_TEXT)
+  const first = words.nextNode()
+  expect(first?.textContent).toMatch(/^Some/)
+  again({ isStreaming: false })
+  expect(page.contains(first)).toBe(true)
 })
 
 test('HTML does nothing but look, and unknown elements are text', () => {

@@ -175,6 +175,7 @@ export const MessageResponse = memo(function MessageResponse({
           BlockComponent={ResponseBlock}
           className="chat-markdown"
           components={COMPONENTS}
+          data-growing={isGrowing ? '' : undefined}
           data-typed={hasHtml ? undefined : ''}
           isAnimating={isGrowing}
           linkSafety={LINK_SAFETY}

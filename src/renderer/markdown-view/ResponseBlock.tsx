@@ -26,9 +26,9 @@ export const ResponseBlock = memo(
     const dir = RIGHT_TO_LEFT.test(content) ? detectTextDirection(content) : undefined
     return isParsed.current ? <Block {...props} dir={dir} /> : <p dir={dir}>{content.trim()}</p>
   },
+  // The plug-in that fades words in goes as the answer ends. They stay the same elements, and so what is selected is kept.
   (before, after) =>
     before.content === after.content &&
     before.isIncomplete === after.isIncomplete &&
-    before.rehypePlugins === after.rehypePlugins &&
     before.remarkPlugins === after.remarkPlugins,
 )

@@ -24,7 +24,7 @@ export function NewTabPage({ active, tab }: SurfaceProps) {
                     className="h-10 justify-start px-3"
                     title={description}
                     variant="outline"
-                    onClick={() => run(tab.id)}
+                    onClick={event => event.detail < 2 && run(tab.id)}
                   >
                     <Icon aria-hidden className="text-muted-foreground" />
                     {label}

@@ -6,6 +6,7 @@ import { AgentSymbol } from '../controls/agent-symbol.tsx'
 import { Button } from '../controls/button.tsx'
 import { Checkbox } from '../controls/checkbox.tsx'
 import { Input } from '../controls/input.tsx'
+import { useFocusInList } from '../controls/use-focus-in-list.ts'
 import { addCustomSearchSource } from '../tasks/web-search-sources.ts'
 import { NEW_TAB_BLANK_ACTIONS } from './blank-actions.ts'
 import type { WebSources } from './web-sources.ts'
@@ -84,7 +85,8 @@ export function SourcesPanel({ web }: { web: WebSources }) {
   const [name, setName] = useState('')
   const [template, setTemplate] = useState('')
   const [error, setError] = useState<string>()
-  const [isAdding, setAdding] = useState(false)
+  const [isAdding, setAdding] = useState<boolean>()
+  const focusInList = useFocusInList<HTMLUListElement>()
 
   function add(event: FormEvent) {
     event.preventDefault()
@@ -102,23 +104,25 @@ export function SourcesPanel({ web }: { web: WebSources }) {
 
   return (
     <>
-      {web.sources.map(({ id, isCustom, label }) => (
-        <div key={id} className="flex items-center">
-          <label className={rowClass} htmlFor={idPrefix + id}>
-            <Checkbox
-              checked={web.chosen.includes(id)}
-              id={idPrefix + id}
-              onCheckedChange={() => web.toggle(id)}
-            />
-            <span className="min-w-0 truncate">{label}</span>
-          </label>
-          {isCustom && (
-            <Button aria-label={`移除 ${label}`} size="sm" variant="ghost" onClick={() => web.remove(id)}>
-              移除
-            </Button>
-          )}
-        </div>
-      ))}
+      <ul {...focusInList}>
+        {web.sources.map(({ id, isCustom, label }) => (
+          <li key={id} className="flex items-center">
+            <label className={rowClass} htmlFor={idPrefix + id}>
+              <Checkbox
+                checked={web.chosen.includes(id)}
+                id={idPrefix + id}
+                onCheckedChange={() => web.toggle(id)}
+              />
+              <span className="min-w-0 truncate">{label}</span>
+            </label>
+            {isCustom && (
+              <Button aria-label={`移除 ${label}`} size="sm" variant="ghost" onClick={() => web.remove(id)}>
+                移除
+              </Button>
+            )}
+          </li>
+        ))}
+      </ul>
       {isAdding ? (
         <form className="mt-2 flex flex-col gap-2 border-t pt-3" onSubmit={add}>
           <Input
@@ -153,7 +157,13 @@ export function SourcesPanel({ web }: { web: WebSources }) {
           </div>
         </form>
       ) : (
-        <Button className="mt-1 w-full justify-start px-2" variant="ghost" onClick={() => setAdding(true)}>
+        <Button
+          // Whoever is done with the form goes on here.
+          autoFocus={isAdding === false}
+          className="mt-1 w-full justify-start px-2"
+          variant="ghost"
+          onClick={() => setAdding(true)}
+        >
           + 添加自定义搜索方式
         </Button>
       )}

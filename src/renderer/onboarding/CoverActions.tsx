@@ -30,9 +30,9 @@ export function CoverActions({ onContinue }: { onContinue: () => unknown }) {
         className="w-44"
         disabled={busy}
         size="lg"
-        onClick={() => {
+        onClick={event => {
           setInBrowser(true)
-          void start('sign-in')
+          start(event)
         }}
       >
         {isInBrowser && !error && <Spinner aria-hidden />}

@@ -22,7 +22,7 @@ export function SignInPanel() {
         <p className="mt-2 mb-6 text-balance text-muted-foreground">
           Continue in your browser. Email and connected providers are handled securely by Corvana.
         </p>
-        <Button className="mb-2 w-full" disabled={busy} size="lg" onClick={() => start('sign-in')}>
+        <Button className="mb-2 w-full" disabled={busy} size="lg" onClick={start}>
           {busy ? <Spinner aria-hidden /> : <GlobeIcon />}
           Continue in browser
           <ArrowRightIcon />

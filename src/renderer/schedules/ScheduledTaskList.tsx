@@ -1,5 +1,5 @@
 import { ChevronDownIcon, ChevronRightIcon } from 'lucide-react'
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useState } from 'react'
 import { cn } from '../controls/cn.ts'
 import {
   ContextMenu,
@@ -8,6 +8,7 @@ import {
   ContextMenuSeparator,
   ContextMenuTrigger,
 } from '../controls/context-menu.tsx'
+import { useFocusInList } from '../controls/use-focus-in-list.ts'
 import type { ScheduledTaskRecord } from '../tools/schedules/schedule-record.ts'
 import type { ScheduledTaskActions } from './ScheduledTasksPage.tsx'
 import {
@@ -43,12 +44,13 @@ export function ScheduledTaskList({ showsAll, tasks, ...row }: ScheduledTaskList
   }
   const [isWhole, setWhole] = useState(showsAll)
   const [height, setHeight] = useState<number>()
-  const list = useRef<HTMLDivElement>(null)
+  const focusInList = useFocusInList<HTMLDivElement>()
+  const list = focusInList.ref
   useLayoutEffect(() => {
     const observer = new ResizeObserver(() => setHeight(list.current?.clientHeight))
     observer.observe(list.current!)
     return () => observer.disconnect()
-  }, [])
+  }, [list])
   const groups = GROUPS.map(status => ({
     isOpen: !closed.includes(status),
     status,
@@ -59,7 +61,7 @@ export function ScheduledTaskList({ showsAll, tasks, ...row }: ScheduledTaskList
   const toggle = (status: ScheduledStatus) =>
     setClosed(closed.includes(status) ? closed.filter(other => other !== status) : [...closed, status])
   return (
-    <div ref={list} className="min-h-0 flex-1 overflow-y-auto p-2">
+    <div {...focusInList} className="min-h-0 flex-1 overflow-y-auto p-2">
       {groups.length === 0 && <p className="p-2 text-muted-foreground">No matching tasks</p>}
       {groups.map((group, index) => {
         const { isOpen, status } = group

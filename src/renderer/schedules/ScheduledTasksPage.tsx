@@ -257,29 +257,30 @@ async function findTitle(
 function TaskHeader({ actions, task }: { actions: ScheduledTaskActions; task: ScheduledTaskRecord }) {
   const toggle = scheduledTaskToggleLabel(task)
   const buttons = [
-    { icon: <PencilIcon />, label: 'Edit task', onClick: actions.edit },
+    { action: 'edit', icon: <PencilIcon />, label: 'Edit task' },
     {
+      action: 'toggle',
       disabled: task.completedAt !== undefined,
       icon: task.enabled ? <PauseIcon /> : <PlayIcon />,
       label: `${toggle} task`,
-      onClick: actions.toggle,
     },
-    { icon: <Trash2Icon />, label: 'Delete task', onClick: actions.remove },
-  ]
+    { action: 'remove', icon: <Trash2Icon />, label: 'Delete task' },
+  ] as const
   return (
     <header className="draglayer flex h-(--workspace-header-height) shrink-0 items-center gap-1 border-b pr-[calc(var(--window-controls-width)+0.5rem)] pl-4 @max-2xl:pr-2">
       <h2 className="min-w-0 flex-1 truncate font-medium" title={task.title}>
         {task.title}
       </h2>
-      {buttons.map(({ icon, label, onClick, ...button }) => (
+      {buttons.map(({ action, icon, label, ...button }) => (
         <Button
-          key={label}
+          key={action}
           aria-label={label}
           size="icon-sm"
           title={label}
           variant="ghost"
           {...button}
-          onClick={() => onClick(task)}
+          // The second click of a double click would undo the first.
+          onClick={event => event.detail < 2 && actions[action](task)}
         >
           {icon}
         </Button>

@@ -66,7 +66,7 @@ export function AccountSettingsPage() {
             description="Local projects remain available without signing in."
             label="Sign in to your Corvana account"
           >
-            <Button disabled={signIn.busy || isBusy} onClick={() => signIn.start('sign-in')}>
+            <Button disabled={signIn.busy || isBusy} onClick={signIn.start}>
               Sign in
             </Button>
           </AccountRow>

@@ -16,6 +16,7 @@ import { Card } from '../controls/card.tsx'
 import { cn } from '../controls/cn.ts'
 import { Input } from '../controls/input.tsx'
 import { InputGroup, InputGroupAddon } from '../controls/input-group.tsx'
+import { useFocusInList } from '../controls/use-focus-in-list.ts'
 import { TASK_KIND_LOOKS } from '../icons/task-kinds.ts'
 import { useWorkspace } from '../workspace/workspace-store.ts'
 import {
@@ -38,7 +39,7 @@ import {
   expiryText,
   groupArchive,
 } from './archive-entries.ts'
-import { SETTINGS_CARD_CLASS, SettingsHeader } from './SettingsRow.tsx'
+import { SETTINGS_CARD_CLASS, SETTINGS_LIST_CLASS, SettingsHeader } from './SettingsRow.tsx'
 
 const LOAD_FAILURE = 'Archive could not be loaded. Try again shortly.'
 const EMPTY: ArchiveLists = { chats: [], tasks: [] }
@@ -56,6 +57,7 @@ export function ArchiveSettingsPage() {
   const [notice, setNotice] = useState<string>()
   const [query, setQuery] = useState('')
   const [deletion, setDeletion] = useState<ArchiveDeletion>()
+  const focusInList = useFocusInList<HTMLDivElement>()
 
   useEffect(() => {
     let isCurrent = true
@@ -142,7 +144,7 @@ export function ArchiveSettingsPage() {
 
   const groups = groupArchive(lists, query)
   return (
-    <>
+    <div {...focusInList}>
       <SettingsHeader title="Archive">
         {lists.chats.length > 0 && (
           <Button
@@ -192,7 +194,7 @@ export function ArchiveSettingsPage() {
         onClose={() => setDeletion(undefined)}
         onConfirm={deleteForGood}
       />
-    </>
+    </div>
   )
 }
 
@@ -231,42 +233,44 @@ function ProjectArchive({
         <span className="shrink-0 text-muted-foreground text-xs">{archiveGroupCounts(group)}</span>
       </div>
       <Card className={SETTINGS_CARD_CLASS}>
-        {group.chats.map(chat => {
-          const { id, title } = chat.conversation
-          return (
-            <ArchiveRow
-              key={id}
-              deleteLabel={`Delete archived chat ${title}`}
-              details={`Archived ${shownTime(archivedAt(chat))}`}
-              icon={<ChatIcon />}
-              isBusy={isBusy}
-              title={title}
-              onDelete={() => onDelete({ chat, kind: 'entry' })}
-              onRestore={() => onRestoreChat(chat)}
-            />
-          )
-        })}
-        {group.tasks.map(task => {
-          const Icon = TASK_KIND_LOOKS[task.kind].icon
-          const details = [
-            archivedKindName(task.kind),
-            ...(task.memberCount > 1 ? [`${task.memberCount} Tasks`] : []),
-            `Closed ${shownTime(task.closedAt)}`,
-            expiryText(task.expiresAt),
-          ]
-          return (
-            <ArchiveRow
-              key={`${task.closedAt} ${task.draft.groupSnapshot?.id ?? task.draft.tab?.id}`}
-              deleteLabel={`Delete closed Task ${task.title}`}
-              details={details.join(' · ')}
-              icon={<Icon />}
-              isBusy={isBusy}
-              title={task.title}
-              onDelete={() => onDelete({ kind: 'task', task })}
-              onRestore={() => onRestoreTask(task)}
-            />
-          )
-        })}
+        <ul className={SETTINGS_LIST_CLASS}>
+          {group.chats.map(chat => {
+            const { id, title } = chat.conversation
+            return (
+              <ArchiveRow
+                key={id}
+                deleteLabel={`Delete archived chat ${title}`}
+                details={`Archived ${shownTime(archivedAt(chat))}`}
+                icon={<ChatIcon />}
+                isBusy={isBusy}
+                title={title}
+                onDelete={() => onDelete({ chat, kind: 'entry' })}
+                onRestore={() => onRestoreChat(chat)}
+              />
+            )
+          })}
+          {group.tasks.map(task => {
+            const Icon = TASK_KIND_LOOKS[task.kind].icon
+            const details = [
+              archivedKindName(task.kind),
+              ...(task.memberCount > 1 ? [`${task.memberCount} Tasks`] : []),
+              `Closed ${shownTime(task.closedAt)}`,
+              expiryText(task.expiresAt),
+            ]
+            return (
+              <ArchiveRow
+                key={`${task.closedAt} ${task.draft.groupSnapshot?.id ?? task.draft.tab?.id}`}
+                deleteLabel={`Delete closed Task ${task.title}`}
+                details={details.join(' · ')}
+                icon={<Icon />}
+                isBusy={isBusy}
+                title={task.title}
+                onDelete={() => onDelete({ kind: 'task', task })}
+                onRestore={() => onRestoreTask(task)}
+              />
+            )
+          })}
+        </ul>
       </Card>
     </section>
   )
@@ -290,7 +294,7 @@ function ArchiveRow({
   title: string
 }) {
   return (
-    <div className="flex items-center gap-3 px-4 py-2.5">
+    <li className="flex items-center gap-3 px-4 py-2.5">
       <span aria-hidden className="shrink-0 text-muted-foreground [&>svg]:size-4">
         {icon}
       </span>
@@ -315,7 +319,7 @@ function ArchiveRow({
       >
         <Trash2Icon />
       </Button>
-    </div>
+    </li>
   )
 }
 

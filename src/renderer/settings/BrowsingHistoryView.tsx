@@ -11,7 +11,8 @@ import { Button } from '../controls/button.tsx'
 import { Card } from '../controls/card.tsx'
 import { Input } from '../controls/input.tsx'
 import { InputGroup, InputGroupAddon } from '../controls/input-group.tsx'
-import { SETTINGS_CARD_CLASS, SettingsHeader } from './SettingsRow.tsx'
+import { useFocusInList } from '../controls/use-focus-in-list.ts'
+import { SETTINGS_CARD_CLASS, SETTINGS_LIST_CLASS, SettingsHeader } from './SettingsRow.tsx'
 
 export interface BrowsingHistoryViewProps {
   clearingHistory: boolean
@@ -53,6 +54,7 @@ export function BrowsingHistoryView({
   query,
 }: BrowsingHistoryViewProps) {
   const visible = matching(entries, query)
+  const focusInList = useFocusInList<HTMLDivElement>()
   return (
     <>
       <Breadcrumb className="mb-2">
@@ -69,38 +71,46 @@ export function BrowsingHistoryView({
           </BreadcrumbItem>
         </BreadcrumbList>
       </Breadcrumb>
-      <SettingsHeader title="History">
-        <Button disabled={clearingHistory || entries.length === 0} variant="outline" onClick={onClearHistory}>
-          Clear history
-        </Button>
-      </SettingsHeader>
-      <InputGroup className="mb-4">
-        <InputGroupAddon>
-          <SearchIcon aria-hidden />
-        </InputGroupAddon>
-        <Input
-          aria-label="Search history"
-          placeholder="Search history"
-          type="search"
-          value={query}
-          onChange={event => onQueryChange(event.target.value)}
-        />
-      </InputGroup>
-      <section aria-label="Browsing history">
-        {(loading || visible.length > 0) && (
-          <Card className={SETTINGS_CARD_CLASS}>
-            {loading && <p className="px-4 py-3 text-muted-foreground">Loading history…</p>}
-            {visible.map(entry => (
-              <HistoryRow key={entry.url} entry={entry} onRemove={() => onRemoveEntry(entry.url)} />
-            ))}
-          </Card>
+      <div {...focusInList}>
+        <SettingsHeader title="History">
+          <Button
+            disabled={clearingHistory || entries.length === 0}
+            variant="outline"
+            onClick={onClearHistory}
+          >
+            Clear history
+          </Button>
+        </SettingsHeader>
+        <InputGroup className="mb-4">
+          <InputGroupAddon>
+            <SearchIcon aria-hidden />
+          </InputGroupAddon>
+          <Input
+            aria-label="Search history"
+            placeholder="Search history"
+            type="search"
+            value={query}
+            onChange={event => onQueryChange(event.target.value)}
+          />
+        </InputGroup>
+        <section aria-label="Browsing history">
+          {(loading || visible.length > 0) && (
+            <Card className={SETTINGS_CARD_CLASS}>
+              {loading && <p className="px-4 py-3 text-muted-foreground">Loading history…</p>}
+              <ul className={SETTINGS_LIST_CLASS}>
+                {visible.map(entry => (
+                  <HistoryRow key={entry.url} entry={entry} onRemove={() => onRemoveEntry(entry.url)} />
+                ))}
+              </ul>
+            </Card>
+          )}
+        </section>
+        {query.trim() !== '' && visible.length > 0 && (
+          <p className="mt-2 px-1 text-muted-foreground text-xs">
+            Showing {visible.length} of {entries.length}.
+          </p>
         )}
-      </section>
-      {query.trim() !== '' && visible.length > 0 && (
-        <p className="mt-2 px-1 text-muted-foreground text-xs">
-          Showing {visible.length} of {entries.length}.
-        </p>
-      )}
+      </div>
     </>
   )
 }
@@ -109,7 +119,7 @@ function HistoryRow({ entry, onRemove }: { entry: BrowserHistoryEntry; onRemove:
   const { title, url, visitedAt } = entry
   const host = hostOf(url)
   return (
-    <div className="flex items-center gap-3 px-4 py-2 [contain-intrinsic-block-size:auto_53px] [content-visibility:auto]">
+    <li className="flex items-center gap-3 px-4 py-2 [contain-intrinsic-block-size:auto_53px] [content-visibility:auto]">
       <div className="min-w-0 flex-1" title={url}>
         <p className="truncate" dir="auto">
           {title || host}
@@ -121,6 +131,6 @@ function HistoryRow({ entry, onRemove }: { entry: BrowserHistoryEntry; onRemove:
       <Button aria-label={`Remove ${title || url}`} size="icon-sm" variant="ghost" onClick={onRemove}>
         <XIcon />
       </Button>
-    </div>
+    </li>
   )
 }

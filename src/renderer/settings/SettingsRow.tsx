@@ -3,9 +3,11 @@ import { Card } from '../controls/card.tsx'
 import { cn } from '../controls/cn.ts'
 import { Field, FieldContent, FieldDescription, FieldLabel } from '../controls/field.tsx'
 
-/** A group of settings. Its rows are divided by thin lines, with none before the first. */
-export const SETTINGS_CARD_CLASS =
-  'gap-0 divide-y divide-border/60 rounded-xl border-0 bg-card p-0 shadow-none ring-1 ring-border/70'
+/** Rows that are divided by thin lines, with none before the first. */
+export const SETTINGS_LIST_CLASS = 'divide-y divide-border/60'
+
+/** A group of settings. */
+export const SETTINGS_CARD_CLASS = `gap-0 ${SETTINGS_LIST_CLASS} rounded-xl border-0 bg-card p-0 shadow-none ring-1 ring-border/70`
 
 export interface SettingsRowProps extends Omit<ComponentProps<typeof Field>, 'children' | 'orientation'> {
   /** The control. */

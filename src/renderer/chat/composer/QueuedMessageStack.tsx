@@ -19,6 +19,7 @@ import { ArrowUpIcon, CornerDownLeftIcon, GripVerticalIcon, PencilIcon, Trash2Ic
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { Button } from '../../controls/button.tsx'
 import { cn } from '../../controls/cn.ts'
+import { useFocusInList } from '../../controls/use-focus-in-list.ts'
 import { splitChatTextReferences } from '../messages/chat-text-references.ts'
 import type { ChatController, QueuedChatMessage, QueuedChatMessageView } from '../messages/types.ts'
 import { AttachmentChip } from './AttachmentChip.tsx'
@@ -39,14 +40,15 @@ export function QueuedMessageStack({ controller, messages, onRecall }: QueuedMes
     useSensor(PointerSensor, { activationConstraint: { distance: DRAG_DISTANCE_PX } }),
     useSensor(KeyboardSensor, { coordinateGetter: sortableKeyboardCoordinates }),
   )
-  const box = useRef<HTMLOListElement>(null)
+  const focusInList = useFocusInList<HTMLOListElement>()
+  const box = focusInList.ref
   const lastId = messages.at(-1)?.id
   const known = useRef<ReadonlySet<string>>(new Set())
   useLayoutEffect(() => {
     const isNew = known.current.size > 0 && lastId !== undefined && !known.current.has(lastId)
     known.current = new Set(messages.map(({ id }) => id))
     if (isNew) box.current?.scrollTo({ top: box.current.scrollHeight })
-  }, [lastId, messages])
+  }, [box, lastId, messages])
   if (messages.length === 0) return null
 
   const finishDrag = ({ active, over }: DragEndEvent) => {
@@ -62,7 +64,7 @@ export function QueuedMessageStack({ controller, messages, onRecall }: QueuedMes
     >
       <SortableContext items={messages.map(({ id }) => id)} strategy={verticalListSortingStrategy}>
         <ol
-          ref={box}
+          {...focusInList}
           aria-label="Queued messages"
           className="mx-3 max-h-40 overflow-y-auto rounded-t-lg border border-b-0 bg-[color-mix(in_oklab,var(--muted)_60%,var(--background))] p-1"
           data-queued-message-stack=""

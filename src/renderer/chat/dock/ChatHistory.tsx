@@ -11,6 +11,7 @@ import {
   DropdownMenuTrigger,
 } from '../../controls/dropdown-menu.tsx'
 import { Spinner } from '../../controls/spinner.tsx'
+import { useFocusInList } from '../../controls/use-focus-in-list.ts'
 import { useFileIndex } from '../../files/file-index.ts'
 import { AgentStatusIndicator } from '../../icons/AgentStatus.tsx'
 import { type OpenWorkspace, useWorkspace } from '../../workspace/workspace-store.ts'
@@ -48,6 +49,7 @@ export function ChatHistory({
   const records = useWorkspace(selectAll) ?? NO_RECORDS
   const files = useFileIndex(workspacePath, true)
   const [shown, setShown] = useState(ROWS_AT_ONCE)
+  const focusInList = useFocusInList<HTMLDivElement>()
   const rows = useMemo(() => {
     const paths = files && new Set(files.map(({ path }) => path))
     // Until the files are listed, none counts as gone.
@@ -107,6 +109,7 @@ export function ChatHistory({
     )
   return (
     <div
+      {...focusInList}
       className="min-h-0 flex-1 overflow-y-auto"
       onScroll={({ currentTarget: { clientHeight, scrollHeight, scrollTop } }) => {
         if (scrollTop + 2 * clientHeight > scrollHeight && shown < rows.length) setShown(shown + ROWS_AT_ONCE)
