@@ -283,6 +283,15 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     },
     '- [x] one\n\n  [a][] b\n\n[a]: <https://a.b>\n',
   ],
+  [
+    'a picture beside which the words are deleted',
+    '__a__\n\nWords ![b](c.png)\n\n__d__\n',
+    () => {
+      const block = blockWith('Words')
+      editor.updateBlock(block.id, { content: (block.content as object[]).slice(1) } as never)
+    },
+    '__a__\n\n![b](c.png)\n\n__d__\n',
+  ],
 ])('an edit leaves the rest as it was written: %s', (_, before, edit, after) => {
   const written = open(before)
   expect(written.write(editor.document)).toBe(before)
