@@ -292,6 +292,12 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     },
     '__a__\n\n![b](c.png)\n\n__d__\n',
   ],
+  [
+    'a line with an indent, above which one becomes an item',
+    'One\n  two\nthree\n\n\n<!-- a -->\n\n__b__\n',
+    () => editor.updateBlock(blockWith('One').id, { type: 'bulletListItem' }),
+    '- One\n\n&#32;&#32;two\nthree\n\n\n<!-- a -->\n\n__b__\n',
+  ],
 ])('an edit leaves the rest as it was written: %s', (_, before, edit, after) => {
   const written = open(before)
   expect(written.write(editor.document)).toBe(before)
