@@ -293,6 +293,16 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '__a__\n\n![b](c.png)\n\n__d__\n',
   ],
   [
+    'a line right below a block of HTML',
+    '<div align="center">\n  <img src="a.png">\n  One\n</div>\nTwo\n',
+    () => {
+      const { content, id } = blockWith('One')
+      const text = { type: 'text', text: 'New ', styles: {} }
+      editor.updateBlock(id, { content: [text, ...(content as object[])] } as never)
+    },
+    '<div align="center">\n  New <img src="a.png">\n  One\n</div>\nTwo\n',
+  ],
+  [
     'a line with an indent, above which one becomes an item',
     'One\n  two\nthree\n\n\n<!-- a -->\n\n__b__\n',
     () => editor.updateBlock(blockWith('One').id, { type: 'bulletListItem' }),
