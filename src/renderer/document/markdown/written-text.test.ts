@@ -293,6 +293,27 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '__a__\n\n![b](c.png)\n\n__d__\n',
   ],
   [
+    'a comment below a formula that becomes text',
+    '$$a b$$\n\n<!-- c -->\nd\n',
+    () => editor.updateBlock(blockWith('a b').id, { type: 'paragraph' }),
+    'a b\n\n<!-- c -->\nd\n',
+  ],
+  [
+    'a heading with a line below it, which is divided',
+    'One two\n===\n\n***\n',
+    () => {
+      replace('One two', 'One')
+      insertBelow('One', { type: 'paragraph', content: 'two' })
+    },
+    'One\n===\n\ntwo\n\n***\n',
+  ],
+  [
+    'tags around the line that one is added to',
+    '<section>\n\nOne\n\n</section>\n\nThree\n',
+    () => insertBelow('One', { type: 'paragraph', content: 'Two' }),
+    '<section>\n\nOne\nTwo\n\n</section>\n\nThree\n',
+  ],
+  [
     'a line right below a block of HTML',
     '<div align="center">\n  <img src="a.png">\n  One\n</div>\nTwo\n',
     () => {
