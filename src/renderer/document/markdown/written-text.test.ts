@@ -329,6 +329,12 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     () => editor.updateBlock(blockWith('One').id, { type: 'bulletListItem' }),
     '- One\n\n&#32;&#32;two\nthree\n\n\n<!-- a -->\n\n__b__\n',
   ],
+  [
+    'a table in HTML, right below which a line becomes an item',
+    '<table>\n<tr><td>a</td></tr>\n</table>\nOne\n\n__b__\n',
+    () => editor.updateBlock(blockWith('One').id, { type: 'bulletListItem' }),
+    '<table>\n<tr><td>a</td></tr>\n</table>\n\n- One\n\n__b__\n',
+  ],
 ])('an edit leaves the rest as it was written: %s', (_, before, edit, after) => {
   const written = open(before)
   expect(written.write(editor.document)).toBe(before)
