@@ -180,7 +180,7 @@ function storedInline(content: BlockRecord['content']): InlineItem[] {
   const safe = content.flatMap(item =>
     item.type === 'link' && !isAllowedLinkAddress(item.href) ? item.content : [item],
   )
-  return withoutLastBlanks(joined(joined(safe).flatMap(withBlanksOutside)))
+  return withoutLastBlanks(joined(joined(withoutLastBlanks(safe)).flatMap(withBlanksOutside)))
 }
 
 function joined(items: readonly InlineItem[]): InlineItem[] {
