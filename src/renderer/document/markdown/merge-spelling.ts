@@ -90,6 +90,7 @@ export function mergeSpelling(
 ): Merged | undefined {
   const theirs = [...theirChanges(old, written)]
   const ways = waysToEdit(old, edited, theirs)
+    .flatMap(edits => withLabels(old, edits, theirs))
     .map(edits => new Merging(old, edits, theirs))
     .toSorted((a, b) => b.lineCount - a.lineCount || b.keptCount - a.keptCount)
   for (const giving of GIVING) {
@@ -99,6 +100,21 @@ export function mergeSpelling(
     }
   }
   return undefined
+}
+
+/** An address that they have by its label has it also where an edit adds it once more, as when a link is divided. */
+function withLabels(old: string, edits: Change[], theirs: readonly Change[]): Change[][] {
+  const isLabel = ({ end, start, text }: Change) =>
+    /^\[.+\]$/.test(text) && /^\(.+\)$/.test(old.slice(start, end))
+  const labels = theirs.filter(isLabel)
+  const labelled = edits.map(edit => ({
+    ...edit,
+    text: labels.reduce(
+      (text, { end, start, text: label }) => text.replaceAll(old.slice(start, end), label),
+      edit.text,
+    ),
+  }))
+  return labelled.some(({ text }, index) => text !== edits[index]!.text) ? [labelled, edits] : [edits]
 }
 
 function waysToEdit(old: string, edited: string, theirs: readonly Change[]): Change[][] {

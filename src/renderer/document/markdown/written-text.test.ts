@@ -335,6 +335,16 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     () => editor.updateBlock(blockWith('One').id, { type: 'bulletListItem' }),
     '<table>\n<tr><td>a</td></tr>\n</table>\n\n- One\n\n__b__\n',
   ],
+  [
+    'an address by label, whose link is divided',
+    'See [a b][1].\n\n[1]: https://c.d\n',
+    () => {
+      const link = (content: string) => ({ type: 'link', href: 'https://c.d', content })
+      editor.updateBlock(blockWith('See').id, { content: ['See ', link('a')] } as never)
+      insertBelow('See', { type: 'paragraph', content: [link('b'), '.'] })
+    },
+    'See [a][1]\n[b][1].\n\n[1]: https://c.d\n',
+  ],
 ])('an edit leaves the rest as it was written: %s', (_, before, edit, after) => {
   const written = open(before)
   expect(written.write(editor.document)).toBe(before)
