@@ -212,8 +212,10 @@ function withBlanksOutside(item: InlineItem): InlineItem[] {
 /** Blanks that were typed last wait for the next word. */
 function withoutLastBlanks(items: InlineItem[]): InlineItem[] {
   const last = items.at(-1)
-  if (last?.type !== 'text' || !/[ \t\n]$/.test(last.text) || !hasUnseenBlanks(last)) return items
-  const text = last.text.replace(LAST_BLANKS, '')
+  if (last?.type !== 'text' || !/[ \t\n]$/.test(last.text)) return items
+  // A line end isn't seen in any style.
+  const text = last.text.replace(hasUnseenBlanks(last) ? LAST_BLANKS : /\n$/, '')
+  if (text === last.text) return items
   return text ? [...items.slice(0, -1), { ...last, text }] : withoutLastBlanks(items.slice(0, -1))
 }
 
