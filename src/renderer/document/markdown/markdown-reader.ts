@@ -153,6 +153,9 @@ interface DocumentContext extends ReaderContext {
   define: (block: BlockRecord, label: string) => void
 }
 
+/** HTML goes on to the next blank line, but what stands below an element is edited without it. */
+const WHOLE_ELEMENT = /^ {0,3}<(div|h[1-6]|p|table)\b(?:(?!<\1\b|<!--)[\s\S])*?<\/\1>[ \t]*\n(?=[^\n])/i
+
 function* readTopLevel(tokens: Token[], context: DocumentContext): Generator<void, ReadPiece[]> {
   const pieces = new PieceCollector(context.make)
   for (const token of tokens) {
@@ -180,6 +183,12 @@ function* readTopLevel(tokens: Token[], context: DocumentContext): Generator<voi
     } else if (token.type === 'blockquote') {
       const quote = token as Tokens.Blockquote
       pieces.add(token.raw, [readAlert(quote, context) ?? readQuote(quote, context)])
+    } else if (token.type === 'html') {
+      for (let rest = token.raw; rest; ) {
+        const [raw] = WHOLE_ELEMENT.exec(rest) ?? [rest]
+        pieces.add(raw, readBlock({ ...token, raw }, context))
+        rest = rest.slice(raw.length)
+      }
     } else {
       pieces.add(token.raw, readBlock(token, context))
     }

@@ -90,6 +90,7 @@ export function mergeSpelling(
 ): Merged | undefined {
   const theirs = [...theirChanges(old, written)]
   const ways = waysToEdit(old, edited, theirs)
+    .flatMap(edits => withLabels(old, edits, theirs))
     .map(edits => new Merging(old, edits, theirs))
     .toSorted((a, b) => b.lineCount - a.lineCount || b.keptCount - a.keptCount)
   for (const giving of GIVING) {
@@ -99,6 +100,21 @@ export function mergeSpelling(
     }
   }
   return undefined
+}
+
+/** An address that they have by its label has it also where an edit adds it once more, as when a link is divided. */
+function withLabels(old: string, edits: Change[], theirs: readonly Change[]): Change[][] {
+  const isLabel = ({ end, start, text }: Change) =>
+    /^\[.+\]$/.test(text) && /^\(.+\)$/.test(old.slice(start, end))
+  const labels = theirs.filter(isLabel)
+  const labelled = edits.map(edit => ({
+    ...edit,
+    text: labels.reduce(
+      (text, { end, start, text: label }) => text.replaceAll(old.slice(start, end), label),
+      edit.text,
+    ),
+  }))
+  return labelled.some(({ text }, index) => text !== edits[index]!.text) ? [labelled, edits] : [edits]
 }
 
 function waysToEdit(old: string, edited: string, theirs: readonly Change[]): Change[][] {
@@ -137,7 +153,8 @@ type IsFirst = (their: Change, edit: Change | undefined) => boolean
 
 /** What of theirs stands before an edit at the same place: what begins what it holds or ends the line above, what is seen, all. */
 const FIRST: IsFirst[] = [
-  (their, edit) => isOpening(their) || edit?.text.startsWith('\n') === true,
+  (their, edit) =>
+    isOpening(their) || (edit?.text.startsWith('\n') === true && !their.text.startsWith(UNSEEN_BLOCK)),
   their => !isUnseen(their),
   () => true,
 ]
@@ -200,16 +217,30 @@ class Merging {
     const movedTo = (place: number, text = their.text) => ({ end: place, isMoved: true, start: place, text })
     if (!isUnseen(their)) {
       if (around || near.some(edit => isOver(their, edit))) return [undefined]
-      // What closes a line, such as a tag, stands behind what is joined to it.
-      const isJoined = near.some(({ end, start }) => start === their.end && start < end)
-      if (isJoined && LINE_END.test(their.text)) return [their, movedTo(lineEnd), undefined]
+      // What closes a line, such as a tag, stands behind what is joined to it, and above what is divided from it.
+      if (LINE_END.test(their.text)) {
+        const line = lineOf(old, their)
+        const isJoined =
+          old[their.start - 1] !== '\n' &&
+          near.some(edit => edit.start === their.end && edit.end > edit.start)
+        const division = near.find(
+          ({ start, text }) => text.startsWith('\n') && start > line.start && start < their.start,
+        )
+        const place = isJoined ? lineEnd : division?.start
+        if (place !== undefined) return [their, movedTo(place), undefined]
+      }
       return their.text.includes('\n') ? [their, unwrapped(their, old), undefined] : [their, undefined]
     }
     if (their.text.startsWith(UNSEEN_BLOCK)) {
       const text = /^.\s*\n/.test(their.text) ? their.text : `\n\n${their.text}`
-      const isFirst = near.some(edit => edit.start === 0 && edit.end >= their.start && !edit.text.trim())
+      const isFirst =
+        their === this.theirs.find(isUnseen) &&
+        near.some(edit => edit.start === 0 && edit.end >= their.start && !edit.text.trim())
+      // Where the line end below it went with the line above, it brings one of its own.
+      const isBesideText = around !== undefined && !/^(?:\n|$)/.test(old.slice(around.end, around.end + 1))
+      const own = isBesideText ? { ...their, text: `${their.text}\n` } : their
       const moved = [
-        isFirst ? { ...their, text: their.text.replace(/(?<=^.)\s+/, '') } : their,
+        isFirst ? { ...own, text: own.text.replace(/(?<=^.)\s+/, '') } : own,
         movedTo(lineEnd, text),
         movedTo(lineEnd, text.replace('\n\n', '\n')),
         movedTo(old.trimEnd().length, text),

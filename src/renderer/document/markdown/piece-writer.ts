@@ -147,14 +147,18 @@ export class PieceWriter {
     const piece = place === undefined ? undefined : old[place]
     const more = emptyCount - (piece?.emptyParagraphs.length ?? 0)
     if (piece && place && old[place - 1]!.blocks.length === 0 && more >= 0)
-      return more > 0 && above ? '\n'.repeat(emptyCount + 2) : piece.gap + '\n'.repeat(more)
+      return (more > 0 || (isApart && piece.gap === '\n')) && above
+        ? '\n'.repeat(emptyCount + 2)
+        : piece.gap + '\n'.repeat(more)
     const isKept =
       place !== undefined &&
       !(isApart && (part.isNew || above?.isNew)) &&
       isSame(part, 0) &&
       (!above || (above.place !== undefined && isSame(above, -1)))
     const kept = isKept ? this.#keptGap(old, above?.place, place, emptyCount) : undefined
-    return kept ?? this.#newGap(part, above, emptyCount, isApart)
+    // Blocks of one piece, such as a block of HTML, have no line ends of their own between them.
+    const isOnePiece = place !== undefined && place === above?.place
+    return kept ?? this.#newGap(part, above, emptyCount, isApart || isOnePiece)
   }
 
   /** The line ends between two pieces that were neighbours before. */
@@ -246,7 +250,7 @@ export function isTextLine(piece: { blocks: readonly BlockRecord[]; text: string
 /** Enter at the beginning of a line leaves its block empty above it, and makes a new one of its words. */
 export function withLinesNamed(
   old: readonly Piece[],
-  document: readonly (ShownBlock & { content?: unknown })[],
+  document: readonly (ShownBlock & { children?: readonly unknown[]; content?: unknown })[],
 ): readonly ShownBlock[] {
   const known = new Set(
     old.flatMap(({ emptyParagraphs, shown }) => shown.slice(emptyParagraphs.length)).map(({ id }) => id),
@@ -255,7 +259,8 @@ export function withLinesNamed(
   const lengthOf = (content: unknown) => (Array.isArray(content) ? content.length : undefined)
   for (const [index, below] of document.entries()) {
     const above = named[index - 1]
-    if (!above || lengthOf(above.content) !== 0 || !lengthOf(below.content)) continue
+    if (!above || lengthOf(above.content) !== 0 || lengthOf(above.children) || !lengthOf(below.content))
+      continue
     if (!known.has(above.id) || known.has(below.id)) continue
     named[index - 1] = { ...above, id: below.id }
     named[index] = { ...below, id: above.id }

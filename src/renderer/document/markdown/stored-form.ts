@@ -20,7 +20,7 @@ import { strictHttpUrl } from '../blocks/link-preview.ts'
 import { canonicalMultiTableText } from '../blocks/multi-table-text.ts'
 import { haveSameStyles, InlineBuilder } from './inline-builder.ts'
 import { tableCell } from './table-blocks.ts'
-import { quoteBlock } from './text-blocks.ts'
+import { quoteBlock, trimInline } from './text-blocks.ts'
 
 /**
  * The blocks as they will be read back. Markdown has no place for some of what blocks can be; it is settled here, before
@@ -69,11 +69,17 @@ function storedBlock(block: BlockRecord, make: BlockMaker, isTop: boolean): Bloc
     make,
     isTop && !isListItemType(block.type) && block.type !== 'quote',
   )
-  if (isListItemType(block.type)) return [{ ...block, content: storedInline(block.content), children }]
+  if (isListItemType(block.type)) {
+    const content = storedInline(block.content)
+    const picture = pictureAlone(content, make)
+    return [
+      { ...block, ...(picture ? { content: [], children: [picture, ...children] } : { content, children }) },
+    ]
+  }
   if (block.type === 'quote') {
-    const own = make('paragraph', {}, storedInline(block.content))
-    const hasText = (own.content as InlineItem[]).length > 0
-    const quote = quoteBlock(hasText ? [own, ...children] : children, make)
+    const content = storedInline(block.content)
+    const own = pictureAlone(content, make) ?? make('paragraph', {}, content)
+    const quote = quoteBlock(content.length > 0 ? [own, ...children] : children, make)
     return [{ ...quote, id: block.id, props: block.props }]
   }
   // Below any other block nothing can be nested: what was follows it.
@@ -114,9 +120,26 @@ function storedLeaf(block: BlockRecord, make: BlockMaker, isTop: boolean): Block
     }
     case 'multiTable':
       return [{ ...block, props: { ...props, document: canonicalMultiTableText(String(props.document)) } }]
-    default:
-      return [block.content === undefined ? block : { ...block, content: storedInline(block.content) }]
+    default: {
+      if (block.content === undefined) return [block]
+      const content = storedInline(block.content)
+      const picture = type === 'paragraph' ? pictureAlone(content, make, props) : undefined
+      return [picture ? { ...picture, id: block.id } : { ...block, content }]
+    }
   }
+}
+
+/** A picture that has a line to itself is a block, also where the words beside it were deleted. */
+function pictureAlone(
+  content: readonly InlineItem[],
+  make: BlockMaker,
+  { textAlignment }: Record<string, unknown> = {},
+): BlockRecord | undefined {
+  if (!content.some(({ type }) => type === 'inlineImage')) return undefined
+  const [only, ...others] = trimInline(content)
+  if (only?.type !== 'inlineImage' || others.length > 0 || only.props.href) return undefined
+  const { caption, name, url, width } = only.props
+  return make('image', { caption, name, previewWidth: width || undefined, textAlignment, url })
 }
 
 function shownImage(block: BlockRecord): BlockRecord {
@@ -157,7 +180,7 @@ function storedInline(content: BlockRecord['content']): InlineItem[] {
   const safe = content.flatMap(item =>
     item.type === 'link' && !isAllowedLinkAddress(item.href) ? item.content : [item],
   )
-  return withoutLastBlanks(joined(joined(safe).flatMap(withBlanksOutside)))
+  return withoutLastBlanks(joined(joined(withoutLastBlanks(safe)).flatMap(withBlanksOutside)))
 }
 
 function joined(items: readonly InlineItem[]): InlineItem[] {
@@ -189,8 +212,10 @@ function withBlanksOutside(item: InlineItem): InlineItem[] {
 /** Blanks that were typed last wait for the next word. */
 function withoutLastBlanks(items: InlineItem[]): InlineItem[] {
   const last = items.at(-1)
-  if (last?.type !== 'text' || !/[ \t\n]$/.test(last.text) || !hasUnseenBlanks(last)) return items
-  const text = last.text.replace(LAST_BLANKS, '')
+  if (last?.type !== 'text' || !/[ \t\n]$/.test(last.text)) return items
+  // A line end isn't seen in any style.
+  const text = last.text.replace(hasUnseenBlanks(last) ? LAST_BLANKS : /\n$/, '')
+  if (text === last.text) return items
   return text ? [...items.slice(0, -1), { ...last, text }] : withoutLastBlanks(items.slice(0, -1))
 }
 

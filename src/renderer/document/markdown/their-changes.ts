@@ -11,8 +11,11 @@ export const asUnseen = (text: string) => UNSEEN_BLOCK + text + UNSEEN_END
 
 const COMMENT = '(?:(?<!\\\\)<!--(?:(?!-->)[\\s\\S])*-->|<a [^<>]*></a>)'
 
-/** At the end of a line the blanks before it are unseen, too. */
-const WORDS_UNSEEN = new RegExp(`(?:[ \\t]*${COMMENT})+(?=[ \\t]*(?:\\n|$))|${COMMENT}`, 'g')
+/** At the end of a line the blanks before it are unseen, too, and behind its marks those that follow it. */
+const WORDS_UNSEEN = new RegExp(
+  `(?:[ \\t]*${COMMENT})+(?=[ \\t]*(?:\\n|$))|(?<=^[^\\p{L}<\\n]*)${COMMENT}[ \\t]*|${COMMENT}`,
+  'gmu',
+)
 
 export const withUnseenMarked = (text: string) =>
   text.replace(WORDS_UNSEEN, words => UNSEEN_WORDS + words + UNSEEN_END)

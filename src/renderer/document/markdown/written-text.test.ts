@@ -283,6 +283,68 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     },
     '- [x] one\n\n  [a][] b\n\n[a]: <https://a.b>\n',
   ],
+  [
+    'a picture beside which the words are deleted',
+    '__a__\n\nWords ![b](c.png)\n\n__d__\n',
+    () => {
+      const block = blockWith('Words')
+      editor.updateBlock(block.id, { content: (block.content as object[]).slice(1) } as never)
+    },
+    '__a__\n\n![b](c.png)\n\n__d__\n',
+  ],
+  [
+    'a comment below a formula that becomes text',
+    '$$a b$$\n\n<!-- c -->\nd\n',
+    () => editor.updateBlock(blockWith('a b').id, { type: 'paragraph' }),
+    'a b\n\n<!-- c -->\nd\n',
+  ],
+  [
+    'a heading with a line below it, which is divided',
+    'One two\n===\n\n***\n',
+    () => {
+      replace('One two', 'One')
+      insertBelow('One', { type: 'paragraph', content: 'two' })
+    },
+    'One\n===\n\ntwo\n\n***\n',
+  ],
+  [
+    'tags around the line that one is added to',
+    '<section>\n\nOne\n\n</section>\n\nThree\n',
+    () => insertBelow('One', { type: 'paragraph', content: 'Two' }),
+    '<section>\n\nOne\nTwo\n\n</section>\n\nThree\n',
+  ],
+  [
+    'a line right below a block of HTML',
+    '<div align="center">\n  <img src="a.png">\n  One\n</div>\nTwo\n',
+    () => {
+      const { content, id } = blockWith('One')
+      const text = { type: 'text', text: 'New ', styles: {} }
+      editor.updateBlock(id, { content: [text, ...(content as object[])] } as never)
+    },
+    '<div align="center">\n  New <img src="a.png">\n  One\n</div>\nTwo\n',
+  ],
+  [
+    'a line with an indent, above which one becomes an item',
+    'One\n  two\nthree\n\n\n<!-- a -->\n\n__b__\n',
+    () => editor.updateBlock(blockWith('One').id, { type: 'bulletListItem' }),
+    '- One\n\n&#32;&#32;two\nthree\n\n\n<!-- a -->\n\n__b__\n',
+  ],
+  [
+    'a table in HTML, right below which a line becomes an item',
+    '<table>\n<tr><td>a</td></tr>\n</table>\nOne\n\n__b__\n',
+    () => editor.updateBlock(blockWith('One').id, { type: 'bulletListItem' }),
+    '<table>\n<tr><td>a</td></tr>\n</table>\n\n- One\n\n__b__\n',
+  ],
+  [
+    'an address by label, whose link is divided',
+    'See [a b][1].\n\n[1]: https://c.d\n',
+    () => {
+      const link = (content: string) => ({ type: 'link', href: 'https://c.d', content })
+      editor.updateBlock(blockWith('See').id, { content: ['See ', link('a')] } as never)
+      insertBelow('See', { type: 'paragraph', content: [link('b'), '.'] })
+    },
+    'See [a][1]\n[b][1].\n\n[1]: https://c.d\n',
+  ],
 ])('an edit leaves the rest as it was written: %s', (_, before, edit, after) => {
   const written = open(before)
   expect(written.write(editor.document)).toBe(before)

@@ -432,9 +432,12 @@ function findSuspect(
   const place = index === -1 ? now.length - 1 : index
   const above = new Set(now.slice(0, place + 1).map(({ id }) => id))
   const at = old.findLastIndex(({ shown }) => shown.some(({ id }) => above.has(id)))
-  return [at, at + 1, at - 1, at + 2]
-    .map(place => old[place])
-    .find(piece => piece && piece.blocks.length > 0 && !spelled.has(piece))
+  // The nearest, and of two that are as near the one below.
+  const distanceOf = (place: number) => Math.abs(place - at - 0.1)
+  return [...old.keys()]
+    .toSorted((one, other) => distanceOf(one) - distanceOf(other))
+    .map(place => old[place]!)
+    .find(piece => piece.blocks.length > 0 && !spelled.has(piece))
 }
 
 /** A piece as it was written, with marks around what no block shows. */
