@@ -104,6 +104,7 @@ test('every quick action creates its Task or opens its dialog', async () => {
   await expect.poll(() => request.inputValue()).toBe('Half a thought')
   await page.getByRole('button', { name: 'New Group' }).dblclick()
   await expect.poll(() => record().groups?.length).toBe(1)
+  await page.getByRole('textbox', { name: 'Rename New Group' }).and(page.locator(':focus')).waitFor()
   await page.getByRole('button', { name: 'Import file' }).click()
   const dialog = await application.window('native-import-file-dialog')
   await dialog.getByRole('heading', { name: 'Import file' }).waitFor()

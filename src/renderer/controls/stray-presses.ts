@@ -88,6 +88,14 @@ export function dropStrayPresses(page: Window): void {
   }
   for (const type of ['mousedown', 'click', 'dblclick'] as const)
     page.addEventListener(type, event => (isClosing(event) || isStrayClick(event)) && drop(event), true)
+  page.addEventListener(
+    'mousedown',
+    event => {
+      // The first press may have opened a field for a name, and the second would take the keyboard from it.
+      if (event.detail > 1 && elementOf(event)?.closest('button')) event.preventDefault()
+    },
+    true,
+  )
 
   page.addEventListener(
     'keydown',

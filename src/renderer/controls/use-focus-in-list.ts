@@ -9,11 +9,11 @@ const isFocusLost = () => {
   return !at || at === document.body || at.matches(`:disabled, ${LAYER}[data-state="closed"] *`)
 }
 
-const buttonsOf = (entry: Element) => [...entry.querySelectorAll<HTMLElement>('button')]
+const buttonsOf = (entry: Element | undefined) => [...(entry?.querySelectorAll<HTMLElement>('button') ?? [])]
 
 /**
  * A button that takes its entry out of a list takes the focus with it. Who has come there by keyboard goes on at the same
- * button of the next entry, or in the field above a list that has none left.
+ * button of the next entry; in the field above the list, if none is left or the button was one for all of them.
  */
 export function useFocusInList<List extends HTMLElement>() {
   const list = useRef<List>(null)
@@ -21,9 +21,10 @@ export function useFocusInList<List extends HTMLElement>() {
   const entries = () => [...(list.current?.querySelectorAll('li') ?? [])]
 
   useLayoutEffect(() => {
-    if (!last.current || last.current.button.isConnected || !isFocusLost()) return
-    const { buttonIndex, entryIndex } = last.current
-    const next = entries()[entryIndex] ?? entries().at(-1)
+    if (!last.current || !isFocusLost()) return
+    const { button, buttonIndex, entryIndex } = last.current
+    if (button.isConnected && !button.matches(':disabled')) return
+    const next = entryIndex < 0 ? undefined : (entries()[entryIndex] ?? entries().at(-1))
     const element = next
       ? (buttonsOf(next)[buttonIndex] ?? buttonsOf(next).at(-1))
       : list.current?.querySelector('input')
@@ -35,15 +36,14 @@ export function useFocusInList<List extends HTMLElement>() {
     onBlur({ relatedTarget }: FocusEvent) {
       if (relatedTarget && !relatedTarget.closest(LAYER)) last.current = undefined
     },
-    onFocus({ target }: FocusEvent) {
+    onFocus({ target: button }: FocusEvent) {
       // The focus of an entry's menu comes by here too.
-      if (!list.current?.contains(target)) return
-      const entryIndex = entries().findIndex(entry => entry.contains(target))
-      const entry = entries()[entryIndex]
-      last.current =
-        entry && target.matches(':focus-visible')
-          ? { button: target, buttonIndex: buttonsOf(entry).indexOf(target as HTMLElement), entryIndex }
-          : undefined
+      if (!list.current?.contains(button)) return
+      const entryIndex = entries().findIndex(entry => entry.contains(button))
+      const buttons: Element[] = buttonsOf(entries()[entryIndex])
+      last.current = button.matches(':focus-visible')
+        ? { button, buttonIndex: buttons.indexOf(button), entryIndex }
+        : undefined
     },
   }
 }

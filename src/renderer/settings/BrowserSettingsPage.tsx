@@ -9,7 +9,7 @@ import { SettingsHeader, SettingsRow, SettingsSection } from './SettingsRow.tsx'
 
 /** How web links open, and what the built-in browser has kept. */
 export function BrowserSettingsPage() {
-  const [isHistoryOpen, setHistoryOpen] = useState(false)
+  const [isHistoryOpen, setHistoryOpen] = useState<boolean>()
   const [entries, setEntries] = useState<readonly BrowserHistoryEntry[]>([])
   const [query, setQuery] = useState('')
   const [isLoading, setLoading] = useState(true)
@@ -103,7 +103,8 @@ export function BrowserSettingsPage() {
           description="View and manage the pages you opened in the built-in browser."
           label="History"
         >
-          <Button variant="outline" onClick={() => setHistoryOpen(true)}>
+          {/* Whoever comes back from there goes on here. */}
+          <Button autoFocus={isHistoryOpen === false} variant="outline" onClick={() => setHistoryOpen(true)}>
             Manage
           </Button>
         </SettingsRow>

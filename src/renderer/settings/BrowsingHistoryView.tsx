@@ -86,6 +86,7 @@ export function BrowsingHistoryView({
             <SearchIcon aria-hidden />
           </InputGroupAddon>
           <Input
+            autoFocus
             aria-label="Search history"
             placeholder="Search history"
             type="search"
