@@ -107,7 +107,6 @@ export class MindMap {
       installTopicPresses(this),
       installTopicKeys(this),
       () => sizes.disconnect(),
-      () => this.stored.dispose(),
       react('mind map data', () => {
         const shape = this.#shape
         if (shape) unsafe__withoutCapture(() => this.#follow(shape))
@@ -126,6 +125,12 @@ export class MindMap {
   get #shape() {
     const shape = this.editor.getShape(this.shapeId)
     return shape?.type === 'mind-elixir' ? shape : undefined
+  }
+
+  /** Another one once the map was moved. */
+  get place(): string {
+    const { parentId, x, y } = this.#shape ?? {}
+    return [parentId, x, y].join()
   }
 
   get root(): Topic {

@@ -37,8 +37,11 @@ const edit = (...names: string[]) => {
   shown = mapOf(...names)
   stored.write()
 }
-const editFromOutside = (...names: string[]) =>
+const editFromOutside = (...names: string[]) => {
+  editor.markHistoryStoppingPoint('agent')
   editor.updateShape({ id, props: { data: mapOf(...names) }, type: 'mind-elixir' })
+  editor.markHistoryStoppingPoint('after agent')
+}
 const drawElsewhere = () => {
   editor.markHistoryStoppingPoint('draw')
   editor.createShape({ type: 'geo' })
@@ -89,6 +92,28 @@ test('undoes and redoes topics step by step, here and on the canvas alike', () =
   expect(both()).toBe('a d')
 })
 
+test('goes back through what the canvas has undone and redone', () => {
+  edit('a', 'b')
+  edit('a', 'b', 'c')
+  editor.undo()
+  editor.undo()
+  editor.redo()
+  editor.redo()
+  stored.undo()
+  expect(both()).toBe('a b')
+  editor.undo()
+  stored.redo()
+  stored.redo()
+  expect(both()).toBe('a b c')
+  drawElsewhere()
+  stored.undo()
+  editor.undo()
+  expect(both()).toBe('a b c')
+  stored.undo()
+  stored.undo()
+  expect(both()).toBe('a')
+})
+
 test('its own change comes first, whatever was drawn elsewhere since', () => {
   edit('a', 'b')
   drawElsewhere()
@@ -107,9 +132,7 @@ test('its own change comes first, whatever was drawn elsewhere since', () => {
 test('a move of the whole map is a step among the others', () => {
   edit('a', 'b')
   editor.markHistoryStoppingPoint('move')
-  const endMove = stored.beginMove()
   editor.updateShape({ id, type: 'mind-elixir', x: 100 })
-  expect(endMove()).toBe(true)
   stored.undo()
   expect([shapeOf().x, both()]).toEqual([0, 'a b'])
   stored.undo()

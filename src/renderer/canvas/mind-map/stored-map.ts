@@ -1,8 +1,10 @@
-import type { Editor, TLShapeId } from 'tldraw'
+import type { Editor, TLShape, TLShapeId } from 'tldraw'
 import { type TypedTopic, withTypedTopic } from '../../../shared/canvas/mind-map-data.ts'
 import type { CanvasShapeProps } from '../../../shared/canvas/shape-props.ts'
-import { followSteps } from '../followed-steps.ts'
+import type { EditCommand } from '../../../shared/window-records.ts'
+import { type CanvasStep, canvasSteps } from '../canvas-steps.ts'
 
+type MindMapShape = TLShape<'mind-elixir'>
 export type MindMapData = CanvasShapeProps['mind-elixir']['data']
 
 /** What the map on the screen answers and does for its stored data. */
@@ -16,20 +18,16 @@ interface ShownMap {
   typed: () => TypedTopic | undefined
 }
 
-/** One change of the map that can be undone. Without data it has moved the whole map. */
-interface Step {
-  before?: MindMapData | undefined
-}
-
-interface UndoneStep extends Step {
-  after: MindMapData
-  /** The canvas has it among what it can redo. */
-  isOnCanvas: boolean
+/** What a step of the canvas has done to the map. */
+interface Change {
+  before?: MindMapData
+  /** `shape` is one that left the topics alone, such as a move. */
+  kind: 'edit' | 'of others' | 'redo' | 'shape' | 'undo'
 }
 
 /**
- * Keeps a map's topics in its shape, and their history. Undoing in a map means its own last change, whatever was drawn
- * elsewhere since. As long as nothing was, the canvas undoes it, and both agree about what comes next.
+ * Keeps a map's topics in its shape. Their history is the canvas's, but undoing in a map means the map's own last change.
+ * Where something else was drawn since, a new step takes that change back.
  */
 export class StoredMap {
   readonly #map: ShownMap
@@ -41,19 +39,10 @@ export class StoredMap {
   #isTyping = false
   /** What is typed goes on in the step that it began with. */
   #isStepOpen = false
-  #steps: Step[] = []
-  #undone: UndoneStep[] = []
-  /** That many of the last steps are also the canvas's last ones. */
-  #lastOnCanvas = 0
-  #isOwnChange = false
-  readonly dispose: () => void
 
   constructor(map: ShownMap, data: MindMapData) {
     this.#map = map
     this.#data = data
-    this.dispose = followSteps(map.editor, () => {
-      if (!this.#isOwnChange) this.#canvasHasChanged()
-    })
   }
 
   /** What is shown now is what is stored. */
@@ -77,11 +66,6 @@ export class StoredMap {
   /** The shape holds something else than it did. */
   adopt(data: MindMapData): void {
     if (data === this.#data || JSON.stringify(data) === JSON.stringify(this.#data)) return
-    if (!this.#isOwnChange) {
-      this.#steps = []
-      this.#undone = []
-      this.#lastOnCanvas = 0
-    }
     this.#data = data
     if (this.#isTyping) this.#waiting = data
     else this.#map.show(data)
@@ -106,83 +90,68 @@ export class StoredMap {
     this.#isStepOpen = false
   }
 
-  /** The user moves the map by its root. The answered function ends it, and says whether it went anywhere. */
-  beginMove(): () => boolean {
-    const { editor, shapeId } = this.#map
-    const placeOf = () => {
-      const { parentId, x, y } = editor.getShape(shapeId) ?? {}
-      return [parentId, x, y].join()
-    }
-    const start = placeOf()
-    this.#isOwnChange = true
-    return () => {
-      this.#isOwnChange = false
-      const hasMoved = placeOf() !== start
-      if (hasMoved) this.#add({})
-      return hasMoved
-    }
-  }
-
   undo(): void {
-    // A move that something else came after can only be undone on the canvas.
-    if (this.#lastOnCanvas === 0) this.#steps = this.#steps.filter(({ before }) => before !== undefined)
-    const step = this.#steps.pop()
-    if (!step) return
-    const after = this.#data
-    const isOnCanvas = this.#lastOnCanvas > 0
-    if (isOnCanvas) {
-      this.#lastOnCanvas--
-      this.#change(editor => editor.undo())
-    } else if (step.before !== undefined) this.#replace(step.before)
-    this.#undone.push({ ...step, after, isOnCanvas })
+    this.#go('undo')
   }
 
   redo(): void {
-    const step = this.#undone.pop()
-    if (!step) return
-    if (step.isOnCanvas && this.#map.editor.canRedo()) {
-      this.#change(editor => editor.redo())
-      this.#lastOnCanvas++
-    } else if (step.before !== undefined) this.#replace(step.after)
-    this.#steps.push({ before: step.before })
+    this.#go('redo')
   }
 
-  #canvasHasChanged(): void {
-    this.#lastOnCanvas = 0
-    this.#undone = this.#undone.map(step => ({ ...step, isOnCanvas: false }))
+  #go(command: EditCommand): void {
+    const { editor } = this.#map
+    const [next] = canvasSteps(editor, command)
+    const isNext = next && this.#isOwn(next, command === 'undo' ? ['edit', 'redo', 'shape'] : undefined)
+    if (isNext) {
+      for (let press = 0; press < next.presses; press++) editor[command]()
+      return
+    }
+    const data = this.#dataBefore(command)
+    if (data) this.#store(data, command)
   }
 
-  #add(step: Step): void {
-    this.#steps.push(step)
-    this.#undone = []
-    this.#lastOnCanvas++
+  /** The map before its last edit that isn't undone, or before the last undo that isn't redone. */
+  #dataBefore(command: EditCommand): MindMapData | undefined {
+    let reverted = 0
+    for (const step of canvasSteps(this.#map.editor, 'undo')) {
+      const change = this.#changeIn(step)
+      if (!change || change.kind === 'shape') continue
+      if (change.kind === 'of others') return undefined
+      if (change.kind === command) reverted++
+      else if (reverted > 0) reverted--
+      else return command === 'redo' && change.kind === 'edit' ? undefined : change.before
+    }
+    return undefined
+  }
+
+  #changeIn({ diff, drawn, mark }: CanvasStep): Change | undefined {
+    const { shapeId } = this.#map
+    if (!drawn.includes(shapeId)) return undefined
+    const [before, after] = (diff.updated[shapeId] ?? []) as MindMapShape[]
+    if (!before || !after) return { kind: 'of others' }
+    const { data } = before.props
+    if (data === after.props.data) return { before: data, kind: 'shape' }
+    const own = /^\[mind map (\w+)/.exec(mark)?.[1] as EditCommand | 'edit' | undefined
+    return { before: data, kind: own ?? 'of others' }
+  }
+
+  /** It has changed this map and nothing else, in one of these ways. */
+  #isOwn(step: CanvasStep, kinds?: Change['kind'][]): boolean {
+    const change = step.drawn.length === 1 ? this.#changeIn(step) : undefined
+    return change?.before !== undefined && (!kinds || kinds.includes(change.kind))
   }
 
   #put(data: MindMapData): void {
-    const isSameStep = this.#isTyping && this.#isStepOpen && this.#lastOnCanvas > 0
-    if (!isSameStep) this.#add({ before: this.#data })
-    this.#isStepOpen = true
-    this.#store(data, !isSameStep)
-  }
-
-  #replace(data: MindMapData): void {
-    this.#store(data, true)
-    this.#map.show(data)
-  }
-
-  #store(data: MindMapData, isStep: boolean): void {
-    const { editor, shapeId } = this.#map
+    const [last] = this.#isStepOpen ? canvasSteps(this.#map.editor, 'undo') : []
+    const isSameStep = last && this.#isOwn(last, ['edit'])
     this.#data = data
-    if (isStep) editor.markHistoryStoppingPoint('mind map')
-    this.#change(() => editor.updateShape({ id: shapeId, props: { data }, type: 'mind-elixir' }))
+    this.#store(data, isSameStep ? undefined : 'edit')
+    this.#isStepOpen = this.#isTyping
   }
 
-  #change(change: (editor: Editor) => unknown): void {
-    this.#isOwnChange = true
-    try {
-      change(this.#map.editor)
-    } finally {
-      this.#isOwnChange = false
-    }
+  #store(data: MindMapData, kind?: EditCommand | 'edit'): void {
+    const { editor, shapeId } = this.#map
+    if (kind) editor.markHistoryStoppingPoint(`mind map ${kind}`)
+    editor.updateShape({ id: shapeId, props: { data }, type: 'mind-elixir' })
   }
 }

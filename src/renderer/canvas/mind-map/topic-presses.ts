@@ -77,11 +77,10 @@ function pressTopic(
   else map.kit.selectNodes([topic])
 
   const isHandle = !topic.nodeObj.parent && !isAgain
-  const endMove = isHandle ? map.stored.beginMove() : undefined
+  const start = map.place
   if (isHandle) moveEmbeddedShape({ editor: map.editor, event: press, shape: { id: map.shapeId } })
   onRelease(press, signal, release => {
-    const hasMoved = endMove?.()
-    if (!release || hasMoved || isOneMore) return
+    if (!release || map.place !== start || isOneMore) return
     const pressed = map.find(id)
     if (!pressed) return
     if (isAgain) map.writing.open(pressed)

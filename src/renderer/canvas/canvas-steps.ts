@@ -1,0 +1,50 @@
+import { type Editor, type RecordsDiff, squashRecordDiffs, type TLRecord } from 'tldraw'
+import type { EditCommand } from '../../shared/window-records.ts'
+
+/** One change of what is drawn, which the canvas can undo or redo. */
+export interface CanvasStep {
+  diff: RecordsDiff<TLRecord>
+  /** The IDs of all that it makes, changes or deletes in the drawing. */
+  drawn: string[]
+  /** The stopping point that it began with: its ID has the name in it. */
+  mark: string
+  /** How many undos it takes from the step before: some only select something. */
+  presses: number
+}
+
+type Entry = { diff: RecordsDiff<TLRecord>; type: 'diff' } | { id: string; type: 'stop' }
+
+/** Private to the canvas kit, which tells otherwise only whether there is anything to undo. */
+interface KitHistory {
+  debug: () => {
+    pendingDiff: { diff: RecordsDiff<TLRecord>; isEmpty: boolean }
+    redos: Entry[]
+    undos: Entry[]
+  }
+}
+
+/** What the canvas undoes or redoes next, and after that. Only of what it undoes the marks are known. */
+export function* canvasSteps(editor: Editor, command: EditCommand): Generator<CanvasStep> {
+  const { document } = editor.store.scopedTypes
+  const { pendingDiff, redos, undos } = (editor as unknown as { history: KitHistory }).history.debug()
+  const isUndo = command === 'undo'
+  const pending: Entry[] = isUndo && !pendingDiff.isEmpty ? [{ diff: pendingDiff.diff, type: 'diff' }] : []
+  const end: Entry = { id: '', type: 'stop' }
+  let diffs: RecordsDiff<TLRecord>[] = []
+  let presses = 0
+  for (const entry of [...pending, ...(isUndo ? undos : redos), end]) {
+    if (entry.type === 'diff') {
+      diffs.push(entry.diff)
+    } else if (diffs.length > 0) {
+      presses++
+      const diff = squashRecordDiffs(isUndo ? diffs.reverse() : diffs)
+      diffs = []
+      const drawn = [diff.added, diff.removed, diff.updated]
+        .flatMap(records => Object.keys(records))
+        .filter(id => document.has(id.split(':', 1)[0] as TLRecord['typeName']))
+      if (drawn.length === 0) continue
+      yield { diff, drawn, mark: entry.id, presses }
+      presses = 0
+    }
+  }
+}
