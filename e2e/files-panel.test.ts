@@ -234,6 +234,19 @@ test('what is deleted or moved while it is being written stays where it was put'
   expect(await folderRow('Kept').getAttribute('aria-expanded')).toBe('false')
 })
 
+test('what is typed right behind the answer that deletes the shown file is for the one shown next', async () => {
+  await open({ 'One.md': '# One', 'Two.md': '# Two' })
+  for (const name of ['One', 'Two']) {
+    await row(`${name}.md`).click()
+    await expect.poll(shownTitle).toBe(name)
+  }
+  await row('Two.md').press('Delete')
+  await answer('Delete')
+  await page.keyboard.type('more')
+  await expect.poll(() => readFileSync(at('One.md'), 'utf8')).toContain('more')
+  expect(visible()).toEqual(['One.md'])
+})
+
 /** A drag from another program, seen by the page as the browser makes it. */
 async function dropFromOutside(files: string[], target: Locator): Promise<void> {
   // Rows that have just moved take a moment to stand still.

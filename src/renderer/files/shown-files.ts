@@ -20,7 +20,7 @@ import { getWorkspace, updateWorkspace } from '../workspace/workspace-store.ts'
 
 /** What stands beside the sidebar decides which section it shows. */
 export function sidebarSectionOf(search: CanvasSearch): SidebarSection {
-  return search.sidebarPage || search.workspaceGroupId || shownTabIdOf(search) ? 'tasks' : 'files'
+  return search.sidebarPage || shownTabIdOf(search) ? 'tasks' : 'files'
 }
 
 /** What stood beside each project's Tasks last, to come back to. */

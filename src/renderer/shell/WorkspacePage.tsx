@@ -1,18 +1,16 @@
 import { memo, Suspense, useCallback, useEffect, useMemo, useState } from 'react'
-import { findTaskGroup } from '../../shared/tasks/task-groups.ts'
 import { findTask, taskIdentityKey } from '../../shared/tasks/task-model.ts'
 import { loadInAdvance } from '../base/on-demand.ts'
 import { useAppStartupLoading } from '../base/startup-loading.ts'
 import { cn } from '../controls/cn.ts'
 import { followShownSection } from '../files/shown-files.ts'
 import { followRoute, shownTabIdOf } from '../tasks/show-task.ts'
-import { type CanvasSearch, canvasSearchForTask, sameCanvasSearch } from '../workspace/canvas-search.ts'
+import { type CanvasSearch, sameCanvasSearch } from '../workspace/canvas-search.ts'
 import {
   openAndShowWorkspace,
   restoreStartupWorkspace,
   type WorkspaceOpenRequest,
 } from '../workspace/open-project.ts'
-import { showCanvas } from '../workspace/workspace-route.ts'
 import { getWorkspace, type OpenWorkspace, useWorkspace } from '../workspace/workspace-store.ts'
 import { FilePreviewStack } from './FilePreviewStack.tsx'
 import { HomePage } from './HomePage.tsx'
@@ -68,7 +66,10 @@ export const MemoWorkspacePage = memo(
 
 function ProjectPages({ search, workspace }: { search: CanvasSearch; workspace: OpenWorkspace }) {
   const { activeTabId, awakeTabIds, projectId, rootPath, tabs } = workspace
-  useRouteSync(search, workspace)
+  useEffect(() => {
+    followRoute(search)
+    followShownSection(search)
+  }, [search])
   useEffect(loadInAdvance, [])
 
   const isRouted = search.projectId === projectId
@@ -108,21 +109,4 @@ function ProjectPages({ search, workspace }: { search: CanvasSearch; workspace: 
       <FilePreviewStack key={projectId} projectId={projectId} search={preview ? search : undefined} />
     </>
   )
-}
-
-/** Keeps the route and the open project in step when either was changed by something else. */
-function useRouteSync(search: CanvasSearch, workspace: OpenWorkspace): void {
-  const { groups, projectId, tabs } = workspace
-  useEffect(() => {
-    followRoute(search)
-    followShownSection(search)
-  }, [search])
-
-  // Older links name a group: they lead to its first Task.
-  const { workspaceGroupId } = search
-  useEffect(() => {
-    if (!workspaceGroupId || search.projectId !== projectId) return
-    const first = findTaskGroup(groups, workspaceGroupId)?.tabIds.find(id => findTask(tabs, id))
-    showCanvas(canvasSearchForTask(projectId, tabs, first))
-  }, [groups, projectId, search.projectId, tabs, workspaceGroupId])
 }

@@ -14,7 +14,7 @@ import {
 import { isTerminalLayout } from '../../shared/terminal-layout.ts'
 import { closedDraftKey, type WorkspaceTab } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
-import { endLoan, takeBackKeys, turnKeyboard } from '../base/keyboard.ts'
+import { awaitChange, endLoan, takeBackKeys, turnKeyboard } from '../base/keyboard.ts'
 import { logFailure } from '../base/log-failure.ts'
 import { onWindowEvent, type WindowEventName, type WindowEvents } from '../base/window-events.ts'
 import { followWebPages } from '../browser/index.ts'
@@ -108,7 +108,8 @@ const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name])
   'corvana:workspace-tab-header-action': ({ action, filePath, tabId, title }) => {
     if (action === 'pin') pinShown(tabId, filePath)
     else if (action === 'duplicate') void duplicateShownTask(tabId)
-    else if (filePath) logFailure('Failed to delete the document.', deleteWorkspaceFile(filePath, title))
+    else if (filePath)
+      logFailure('Failed to delete the document.', awaitChange(deleteWorkspaceFile(filePath, title)))
     else logFailure('Failed to close the Task.', requestClose(tabId))
   },
   'corvana:workspace-title-commit': commit => logFailure('Failed to rename.', renameTarget(commit)),

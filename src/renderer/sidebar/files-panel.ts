@@ -8,7 +8,7 @@ import type { WorkspaceFileType } from '../../shared/workspace-record.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 import { trackContentCreated } from '../base/analytics.ts'
 import { ipc } from '../base/ipc.ts'
-import { isKeyboardFree, turnKeyboard } from '../base/keyboard.ts'
+import { awaitChange, isKeyboardFree, turnKeyboard } from '../base/keyboard.ts'
 import { ValueStore } from '../base/value-store.ts'
 import { onWindowEvent, sendWindowEvent, type WindowEvents } from '../base/window-events.ts'
 import { FILE_MANAGER_NAME } from '../controls/file-manager-name.ts'
@@ -17,6 +17,7 @@ import { changePinnedFiles, moveEntries, settleEditors } from '../files/project-
 import { rebaseTreeEntries } from '../tasks/file-moves.ts'
 import { openFilePreview } from '../tasks/show-task.ts'
 import { clearTitleDraft } from '../workspace/title-drafts.ts'
+import { currentCanvasSearch } from '../workspace/workspace-route.ts'
 import { getWorkspaceOf, type OpenWorkspace } from '../workspace/workspace-store.ts'
 import { ProjectTree } from './project-tree.ts'
 
@@ -188,9 +189,13 @@ export class FilesPanel {
 
   async delete(entries: readonly WorkspaceTreeEntry[]): Promise<void> {
     this.#deleted = entries.map(entry => entry.path)
+    const { previewFilePath: shown } = currentCanvasSearch()
+    const isShown = shown !== undefined && entries.some(({ path }) => isPathInsideRoot(path, shown))
     let isDone = false
     await this.#run('Deletion failed. Please try again.', async () => {
-      isDone = await deleteWorkspaceEntries(entries)
+      const deleting = deleteWorkspaceEntries(entries)
+      // What is typed until it is known which file is shown instead is for that one.
+      isDone = await (isShown ? awaitChange(deleting) : deleting)
     })
     if (!isDone) this.#deleted = []
     this.#listAgain(entries.map(entry => parentPath(entry.path)))

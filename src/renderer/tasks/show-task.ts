@@ -52,7 +52,7 @@ export function revealTask(tabId: string): void {
   selectTask(tabId)
 }
 
-/** Other pages also navigate to a Task by themselves: the open project follows. */
+/** What is shown first in a project, or because its words can't be saved, is the active Task from then on. */
 export function followRoute(search: CanvasSearch): void {
   const workspace = getWorkspace()
   if (!workspace || search.projectId !== workspace.projectId) return

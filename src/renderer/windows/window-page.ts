@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { isTyped, takePassedKeys } from '../base/early-keys.ts'
+import { isTyped, playKey, takePassedKeys } from '../base/early-keys.ts'
 
 /** What the pages of the small windows over the main one have in common. */
 
@@ -22,23 +22,28 @@ export function useEarlyKeys(): void {
   useEffect(takePassedKeys, [])
 }
 
-/** For what closes this window: what is typed until it has gone is for the page below. */
+/** For what closes this window: what is typed until it has gone is for the page below. It stays when that fails. */
 export async function closing<Answer>(call: Promise<Answer>): Promise<Answer> {
-  const typed: string[] = []
+  const typed: KeyboardEvent[] = []
   const keep = (event: KeyboardEvent) => {
     if (!isTyped(event)) return
     event.preventDefault()
     event.stopImmediatePropagation()
     // The key that has closed it may still be held down.
-    if (!event.repeat) typed.push(event.key)
+    if (!event.repeat) typed.push(event)
   }
   window.addEventListener('keydown', keep, true)
   try {
-    const answer = await call
-    if (typed.length > 0) window.browser.passKeys(typed)
+    const answer = await call.finally(() => window.removeEventListener('keydown', keep, true))
+    if (typed.length > 0) window.browser.passKeys(typed.map(({ key }) => key))
     return answer
-  } finally {
-    window.removeEventListener('keydown', keep, true)
+  } catch (error) {
+    for (const key of typed) {
+      playKey(key)
+      // The page takes in what was written before the next key.
+      await Promise.resolve()
+    }
+    throw error
   }
 }
 

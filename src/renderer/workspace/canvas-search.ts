@@ -9,8 +9,6 @@ export interface CanvasSearch {
   canvasTabId?: string
   /** The active Task when it is of any other kind. */
   workspaceTabId?: string
-  /** A retired way to name a Task: the workspace page turns it into the group's first member. */
-  workspaceGroupId?: string
   previewFilePath?: string
   previewKind?: string
   previewTitle?: string
@@ -27,7 +25,6 @@ const TEXT_KEYS = [
   'previewKind',
   'previewTitle',
   'projectId',
-  'workspaceGroupId',
   'workspaceTabId',
 ] as const
 

@@ -1,6 +1,7 @@
 import { useRouterState } from '@tanstack/react-router'
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
 import { formAnswerIssue, type UserInputAnswer } from '../../../shared/agent-tools/elicitation-form.ts'
+import { awaitChange } from '../../base/keyboard.ts'
 import { Button } from '../../controls/button.tsx'
 import {
   Dialog,
@@ -55,7 +56,7 @@ export function PendingQuestion({ active, card, controller }: PendingQuestionPro
     if (isSending) return
     setProblem(undefined)
     setSending(true)
-    const refusal = await controller.answerUserInput(requestId, given)
+    const refusal = await awaitChange(controller.answerUserInput(requestId, given))
     setSending(false)
     setProblem(refusal)
     setCouldNotSend(refusal !== undefined)
