@@ -660,8 +660,7 @@ test('a tab goes on with no other application, unless it is given its address', 
   const tab = await browser.newPage()
   await tab.goto(first.address.href)
   await tab.locator('canvas').waitFor()
-  first.next.kill()
-  await first.next.exited
+  await first.next.kill()
   const second = await start()
   // Nothing that was left in the browser meanwhile is asked, and whoever forwards the port finds it again.
   expect(second.address.hostname).not.toBe(first.address.hostname)
