@@ -299,6 +299,20 @@ function haveSameProps(a: InlineImageItem['props'], b: InlineImageItem['props'])
 }
 
 const ALERT_START = /^\[!(?:NOTE|TIP|IMPORTANT|WARNING|CAUTION)\]/
+const STYLE_ELEMENTS: [style: string, element: string][] = [
+  ['bold', 'strong'],
+  ['italic', 'em'],
+  ['strike', 'del'],
+  ['code', 'code'],
+  ['highlight', 'mark'],
+  ['keyboard', 'kbd'],
+  ['small', 'small'],
+  ['subscript', 'sub'],
+  ['superscript', 'sup'],
+  ['underline', 'u'],
+]
+const INLINE_TAGS = ['a', 'abbr', 'img', 'span', ...STYLE_ELEMENTS.map(([, element]) => element)]
+
 const BLOCK_START = new RegExp(
   [
     '#{1,6}(?=[ \\t]|$)', // heading
@@ -308,7 +322,7 @@ const BLOCK_START = new RegExp(
     '([-*_])(?:[ \\t]*\\1){2,}[ \\t]*$', // divider
     '(?:=+|-+)[ \\t]*$', // underline of a heading
     '[|:-][|: \\t-]*$', // second row of a table
-    '<(?!https?://|[^\\s<>]+@)[a-z/!?]', // HTML
+    `<(?!https?://|[^\\s<>]+@|(?:${INLINE_TAGS.join('|')})\\b[^<>]*>)[a-z/!?]`, // block of HTML
     '\\[(?:\\\\.|[^\\]\\\\])*(?:\\]:|\\\\?$)', // address of a label, which may end on a later line
     ':(?=[ \\t])', // definition of a term
     '\\$\\$', // formula
@@ -336,19 +350,6 @@ function escapeLines(text: string, place: TextPlace): string {
     .map((line, index) => escapeLineStart(line, index === 0 || place !== 'item' ? place : 'paragraph'))
     .join('\n')
 }
-
-const STYLE_ELEMENTS: [style: string, element: string][] = [
-  ['bold', 'strong'],
-  ['italic', 'em'],
-  ['strike', 'del'],
-  ['code', 'code'],
-  ['highlight', 'mark'],
-  ['keyboard', 'kbd'],
-  ['small', 'small'],
-  ['subscript', 'sub'],
-  ['superscript', 'sup'],
-  ['underline', 'u'],
-]
 
 /** Inline HTML in which no character is left that Markdown could take for a mark. */
 function asHtml(items: readonly InlineItem[]): string {

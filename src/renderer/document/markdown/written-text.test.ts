@@ -213,6 +213,16 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '> One\n> two.\n>\n> **Three**\n',
   ],
   [
+    'a second style at the beginning of a line',
+    '*One* **two** www.three.com\n',
+    () => {
+      const [one, ...others] = editor.document[0]!.content as { styles: object }[]
+      const content = [{ ...one, styles: { bold: true, italic: true } }, ...others]
+      editor.updateBlock(editor.document[0]!.id, { content } as never)
+    },
+    '<strong><em>One</em></strong> **two** www.three.com\n',
+  ],
+  [
     'marks that with those of another line would make code',
     '- \\```\\\n  a\\\n  \\```\n',
     () => replace('```', 'b ```'),
