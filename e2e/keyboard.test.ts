@@ -165,6 +165,10 @@ test('who takes a selection out of the chat beside a note types on in the chat, 
   await button(page, 'Back to current conversation').click()
   await page.keyboard.type('!')
   await expect.poll(() => chat.locator('textarea').inputValue()).toBe('Why?!')
+  await button(page, 'Conversation history').click()
+  await page.keyboard.press('Escape')
+  await page.keyboard.type('!')
+  await expect.poll(() => chat.locator('textarea').inputValue()).toBe('Why?!!')
   expect(await text.innerText()).toMatch(/Plan\s+My own words\s*$/)
 })
 
