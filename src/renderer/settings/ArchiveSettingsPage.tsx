@@ -1,4 +1,4 @@
-import { SearchIcon, Trash2Icon } from 'lucide-react'
+import { Trash2Icon } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import {
   AlertDialog,
@@ -14,8 +14,6 @@ import { BrandLogo } from '../controls/brand-logo.tsx'
 import { Button } from '../controls/button.tsx'
 import { Card } from '../controls/card.tsx'
 import { cn } from '../controls/cn.ts'
-import { Input } from '../controls/input.tsx'
-import { InputGroup, InputGroupAddon } from '../controls/input-group.tsx'
 import { useFocusInList } from '../controls/use-focus-in-list.ts'
 import { TASK_KIND_LOOKS } from '../icons/task-kinds.ts'
 import { useWorkspace } from '../workspace/workspace-store.ts'
@@ -40,6 +38,7 @@ import {
   groupArchive,
 } from './archive-entries.ts'
 import { SETTINGS_CARD_CLASS, SETTINGS_LIST_CLASS, SettingsHeader } from './SettingsRow.tsx'
+import { SettingsSearch } from './SettingsSearch.tsx'
 
 const LOAD_FAILURE = 'Archive could not be loaded. Try again shortly.'
 const EMPTY: ArchiveLists = { chats: [], tasks: [] }
@@ -156,18 +155,12 @@ export function ArchiveSettingsPage() {
           </Button>
         )}
       </SettingsHeader>
-      <InputGroup>
-        <InputGroupAddon>
-          <SearchIcon aria-hidden />
-        </InputGroupAddon>
-        <Input
-          aria-label="Search Archive"
-          placeholder="Search Archive"
-          type="search"
-          value={query}
-          onChange={event => setQuery(event.target.value)}
-        />
-      </InputGroup>
+      <SettingsSearch
+        aria-label="Search Archive"
+        placeholder="Search Archive"
+        value={query}
+        onChange={setQuery}
+      />
       {error && (
         <p className="mt-4 text-destructive" role="alert">
           {error}

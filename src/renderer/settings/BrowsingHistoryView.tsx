@@ -1,4 +1,4 @@
-import { ArrowLeftIcon, SearchIcon, XIcon } from 'lucide-react'
+import { ArrowLeftIcon, XIcon } from 'lucide-react'
 import type { BrowserHistoryEntry } from '../../shared/browser-records.ts'
 import {
   Breadcrumb,
@@ -9,10 +9,9 @@ import {
 } from '../controls/breadcrumb.tsx'
 import { Button } from '../controls/button.tsx'
 import { Card } from '../controls/card.tsx'
-import { Input } from '../controls/input.tsx'
-import { InputGroup, InputGroupAddon } from '../controls/input-group.tsx'
 import { useFocusInList } from '../controls/use-focus-in-list.ts'
 import { SETTINGS_CARD_CLASS, SETTINGS_LIST_CLASS, SettingsHeader } from './SettingsRow.tsx'
+import { SettingsSearch } from './SettingsSearch.tsx'
 
 export interface BrowsingHistoryViewProps {
   clearingHistory: boolean
@@ -81,19 +80,14 @@ export function BrowsingHistoryView({
             Clear history
           </Button>
         </SettingsHeader>
-        <InputGroup className="mb-4">
-          <InputGroupAddon>
-            <SearchIcon aria-hidden />
-          </InputGroupAddon>
-          <Input
-            autoFocus
-            aria-label="Search history"
-            placeholder="Search history"
-            type="search"
-            value={query}
-            onChange={event => onQueryChange(event.target.value)}
-          />
-        </InputGroup>
+        <SettingsSearch
+          autoFocus
+          aria-label="Search history"
+          className="mb-4"
+          placeholder="Search history"
+          value={query}
+          onChange={onQueryChange}
+        />
         <section aria-label="Browsing history">
           {(loading || visible.length > 0) && (
             <Card className={SETTINGS_CARD_CLASS}>

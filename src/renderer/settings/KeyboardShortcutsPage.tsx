@@ -1,12 +1,10 @@
-import { SearchIcon } from 'lucide-react'
 import { useState } from 'react'
 import { Card } from '../controls/card.tsx'
 import { cn } from '../controls/cn.ts'
-import { Input } from '../controls/input.tsx'
-import { InputGroup, InputGroupAddon } from '../controls/input-group.tsx'
 import { shownKeyName } from '../controls/shortcut-text.ts'
 import { filterShortcuts, type KeyboardShortcut, type ShortcutGroup } from './keyboard-shortcuts.ts'
 import { SETTINGS_CARD_CLASS, SettingsHeader, SettingsRow, SettingsSection } from './SettingsRow.tsx'
+import { SettingsSearch } from './SettingsSearch.tsx'
 
 export function KeyboardShortcutsPage() {
   const [query, setQuery] = useState('')
@@ -14,18 +12,13 @@ export function KeyboardShortcutsPage() {
   return (
     <>
       <SettingsHeader title="Keyboard shortcuts" />
-      <InputGroup className="mb-6">
-        <InputGroupAddon>
-          <SearchIcon aria-hidden />
-        </InputGroupAddon>
-        <Input
-          aria-label="Search keyboard shortcuts"
-          placeholder="Search shortcuts"
-          type="search"
-          value={query}
-          onChange={event => setQuery(event.target.value)}
-        />
-      </InputGroup>
+      <SettingsSearch
+        aria-label="Search keyboard shortcuts"
+        className="mb-6"
+        placeholder="Search shortcuts"
+        value={query}
+        onChange={setQuery}
+      />
       {groups.map(group => (
         <ShortcutSection key={group.label} group={group} />
       ))}

@@ -17,7 +17,7 @@ export class KnownText {
     this.#runId = runId
   }
 
-  get #read(): AgentRead {
+  #takeRead(): AgentRead {
     const read = this.#session.resource.agentReads.of(this.#runId)
     // Whoever reads it again knows all changes.
     if (read.time !== this.#readAt) this.#changes = []
@@ -27,7 +27,7 @@ export class KnownText {
 
   /** Takes in what the run has changed, which takes long in a long text. Nothing before an agent has read it. */
   takeText(): string | undefined {
-    const read = this.#read
+    const read = this.#takeRead()
     for (const { after, before } of this.#changes) read.text = mergeTexts(before, after, read.text!)
     this.#changes = []
     return read.text
@@ -35,13 +35,13 @@ export class KnownText {
 
   /** The run has written this in place of everything. */
   learn(text: string): void {
-    this.#read.text = text
+    this.#takeRead().text = text
     this.#changes = []
   }
 
   /** To be called before the run changes something. The answered function notes what it has made of it. */
   watch(): () => void {
-    if (this.#read.text === undefined) return () => undefined
+    if (this.#takeRead().text === undefined) return () => undefined
     const before = this.#session.toMarkdown()
     const started = performance.now()
     return () => {
