@@ -149,7 +149,7 @@ export class PieceWriter {
     if (piece && place && old[place - 1]!.blocks.length === 0 && more >= 0)
       return (more > 0 || (isApart && piece.gap === '\n')) && above
         ? '\n'.repeat(emptyCount + 2)
-        : piece.gap + '\n'.repeat(more)
+        : '\n'.repeat(more) + piece.gap
     const isKept =
       place !== undefined &&
       !(isApart && (part.isNew || above?.isNew)) &&

@@ -213,6 +213,12 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '> One\n> two.\n>\n> **Three**\n',
   ],
   [
+    'a line above the text, where a comment and a line of blanks stand',
+    '<!-- note -->\n \nOne\n',
+    () => editor.insertBlocks([{ type: 'paragraph' }], blockWith('One').id, 'before'),
+    '\n<!-- note -->\n \nOne\n',
+  ],
+  [
     'a second style at the beginning of a line',
     '*One* **two** www.three.com\n',
     () => {
