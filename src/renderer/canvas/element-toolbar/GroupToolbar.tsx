@@ -20,7 +20,7 @@ import {
   DropdownMenuTrigger,
 } from '../../controls/dropdown-menu.tsx'
 import { FloatingToolbarButton } from '../controls.tsx'
-import { coveredEdges } from '../covered-edges.ts'
+import { aboveTools, coveredEdges } from '../covered-edges.ts'
 import { CanvasAiToolbarSlot } from './CanvasAiToolbarSlot.tsx'
 import { CanvasElementToolbar } from './CanvasElementToolbar.tsx'
 import { groupToolbarMode } from './group-toolbar-mode.ts'
@@ -54,7 +54,7 @@ export interface GroupToolbarProps {
 
 const EDGE = 8
 
-/** The top edge of the selection, moved aside as far as the bar would lie under a panel. */
+/** The top edge of the selection, moved aside and up as far as the bar would lie under a panel or the tools. */
 function groupToolbarAnchor(editor: Editor): Box | undefined {
   const bounds = editor.getSelectionScreenBounds()
   if (!bounds) return undefined
@@ -65,7 +65,8 @@ function groupToolbarAnchor(editor: Editor): Box | undefined {
   const [first, last] = [view.x + covered.left, view.maxX - covered.right]
   const isSeen = bounds.midX > first && bounds.midX < last
   const middle = isSeen ? Math.max(first + room, Math.min(bounds.midX, last - room)) : bounds.midX
-  return new Box(middle - bounds.w / 2, bounds.y, bounds.w, 0)
+  const top = view.y + aboveTools(editor, bounds.y - view.y - EDGE) + EDGE
+  return new Box(middle - bounds.w / 2, top, bounds.w, 0)
 }
 
 /** Stands above several selected shapes, or above one group. */

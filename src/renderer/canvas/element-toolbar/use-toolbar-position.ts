@@ -1,6 +1,6 @@
 import { type RefObject, useLayoutEffect } from 'react'
 import { type Editor, react, useEditor, useValue } from 'tldraw'
-import { coveredEdges } from '../covered-edges.ts'
+import { aboveTools, coveredEdges } from '../covered-edges.ts'
 
 export type ToolbarSide = 'bottom' | 'top'
 
@@ -49,10 +49,11 @@ export function useToolbarPosition(ref: RefObject<HTMLElement | null>, isHeld: (
       const position = floatingToolbarPosition(editor)
       if (!position || (isHeld() && bar.style.transform)) return
       const { h, w } = editor.getViewportScreenBounds()
-      const top = position.side === 'top' ? Math.max(0, position.top - height) : position.top
-      // A shape may reach over the whole view, or stand at its side: the bar stays in sight as long as the shape does.
-      const isBelowView = position.side === 'bottom' && top + height > h
       const covered = coveredEdges(editor)
+      const top =
+        position.side === 'top' ? Math.max(0, aboveTools(editor, position.top) - height) : position.top
+      // A shape may reach over the whole view, or stand at its side: the bar stays in sight as long as the shape does.
+      const isBelowView = position.side === 'bottom' && top + height > h - covered.bottom
       // In a narrow place it has several lines.
       const room = w - covered.left - covered.right - 2 * EDGE
       bar.style.maxWidth = `${Math.max(room, LEAST_WIDTH)}px`

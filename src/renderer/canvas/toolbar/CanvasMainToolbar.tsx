@@ -1,4 +1,5 @@
 import { DefaultToolbar, ToolbarItem } from 'tldraw'
+import { useCoveredEdge } from '../covered-edges.ts'
 import { ToolbarCategoryMenu } from './ToolbarCategoryMenu.tsx'
 import { CANVAS_TOOLBAR_CATEGORIES } from './toolbar-categories.ts'
 
@@ -6,8 +7,9 @@ const { add, mark, pointer, shapes } = CANVAS_TOOLBAR_CATEGORIES
 
 /** Six entries, which always fit: nothing moves into an overflow menu. */
 export function CanvasMainToolbar() {
+  const coverEdge = useCoveredEdge('bottom')
   return (
-    <div className="canvas-main-toolbar">
+    <section ref={coverEdge} className="canvas-main-toolbar">
       <DefaultToolbar maxItems={10} maxSizePx={560} minItems={10} minSizePx={520}>
         <ToolbarCategoryMenu {...pointer} />
         <ToolbarCategoryMenu {...mark} />
@@ -16,6 +18,6 @@ export function CanvasMainToolbar() {
         <ToolbarItem tool="text" />
         <ToolbarCategoryMenu {...add} />
       </DefaultToolbar>
-    </div>
+    </section>
   )
 }

@@ -1,4 +1,5 @@
 import type { Editor, TLShapeId } from 'tldraw'
+import { aboveTools } from '../../covered-edges.ts'
 
 /** Between a shape and the toolbar above it, on the screen. */
 export const EMBEDDED_TOOLBAR_GAP = 16
@@ -24,7 +25,7 @@ export function toolbarPlace(editor: Editor, id: TLShapeId): ToolbarPlace | unde
   const transform = editor.getShapePageTransform(shape)
   const onScreen = (x: number, y: number) => editor.pageToViewport(transform.applyToPoint({ x, y }))
   const top = onScreen(midX, minY)
-  const above = top.y - EMBEDDED_TOOLBAR_GAP
+  const above = aboveTools(editor, top.y - EMBEDDED_TOOLBAR_GAP)
   const inView = Math.min(TOOLBAR_HEIGHT, onScreen(midX, maxY).y - EMBEDDED_TOOLBAR_GAP)
   const { w } = editor.getViewportScreenBounds()
   const start = onScreen(minX, minY).x
