@@ -3,7 +3,7 @@ import path from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { createCanvasSchema } from '../src/shared/canvas/schema.ts'
-import { GEO_DEFAULTS } from '../src/shared/canvas/shape-defaults.ts'
+import { defaultShapeProps, GEO_DEFAULTS } from '../src/shared/canvas/shape-defaults.ts'
 import { shareApplication } from './support/shared-application.ts'
 
 const shared = shareApplication()
@@ -41,6 +41,8 @@ const records = [
   { id: 'page:page', index: 'a1', meta: {}, name: 'Page 1', typeName: 'page' },
   shape('geo', 'a1', { x: 80, y: 120 }, box),
   shape('frame', 'a2', { x: 360, y: 120 }, { color: 'black', h: 200, name: 'Hero', w: 320 }),
+  // Its text field lies under the corner of the first one.
+  shape('flow-node', 'a3', { x: 200, y: 180 }, { ...defaultShapeProps('flow-node'), h: 180, w: 150 }),
 ]
 const stored = {
   data: {
@@ -189,4 +191,20 @@ test('behind a choice or an answer in a bar the next key is meant for the canvas
   await keyboard.press('Enter')
   await keyboard.press('Delete')
   await shapeOf(page, 'geo').waitFor({ state: 'detached' })
+})
+
+test('what is pulled or pressed at a selected shape lies over a card’s text and above the tools', async () => {
+  const { page, read } = await openSketch()
+  const box = shapeOf(page, 'geo')
+  await box.click({ force: true, position: { x: 20, y: 20 } })
+  await bar(page).waitFor()
+  await drag(page, box, [1, 1], [1.25, 1.25])
+  await expect.poll(() => read('geo').props.w).toBeGreaterThan(180)
+
+  const tools = (await page.getByRole('toolbar', { name: 'Tools' }).boundingBox())!
+  const { y } = (await box.boundingBox())!
+  await page.mouse.wheel(0, y - tools.y)
+  await expect.poll(async () => (await box.boundingBox())!.y).toBeGreaterThan(tools.y - 5)
+  const { height, y: top } = (await bar(page).boundingBox())!
+  expect(top + height).toBeLessThan(tools.y)
 })

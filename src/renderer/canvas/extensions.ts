@@ -28,6 +28,7 @@ import { LargePageCanvas } from './LargePageCanvas.tsx'
 import { MindMapShapeUtil } from './mind-map/MindMapShapeUtil.tsx'
 import { CanvasNavigationPanel } from './navigation/CanvasNavigationPanel.tsx'
 import { SelectionTools } from './panels/SelectionTools.tsx'
+import { SelectionHandles } from './SelectionHandles.tsx'
 import { CanvasTextClipboard } from './text-clipboard.ts'
 import { TodoShapeUtil } from './todo/TodoShapeUtil.tsx'
 import { CanvasMainToolbar } from './toolbar/CanvasMainToolbar.tsx'
@@ -104,6 +105,8 @@ export const CANVAS_KIT_COMPONENTS: TLComponents = {
   NavigationPanel: CanvasNavigationPanel,
 
   OnTheCanvas: FlowLines,
+
+  SelectionBackground: SelectionHandles,
 
   SharePanel: null,
 
