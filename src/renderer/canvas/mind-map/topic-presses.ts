@@ -24,6 +24,8 @@ export function installTopicPresses(map: MindMap): () => void {
   const press = (event: PointerEvent) => {
     const { target } = event
     if (event.button !== 0 || !event.isPrimary || !(target instanceof Element)) return
+    // The map joins the other shapes that are selected, or leaves them.
+    if (event.shiftKey && map.editor.getSelectedShapeIds().some(id => id !== map.shapeId)) return
     // Whoever listens on the page, such as an open menu, still hears of it.
     map.editor.markEventAsHandled(event)
     if (target.closest(TEXT) || target.closest(CONTROL)) return
