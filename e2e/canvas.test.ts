@@ -232,8 +232,10 @@ test('a word copied out of a text keeps its looks, and nothing in a locked frame
   await page.keyboard.press('Control+Shift+ArrowRight')
   await expect.poll(selection).toBe('Hello')
   await page.keyboard.press('Control+c')
+  // Once to leave the text, once to let go of its shape.
   await page.keyboard.press('Escape')
   await page.keyboard.press('Escape')
+  await page.getByRole('toolbar', { name: 'Shape style toolbar' }).waitFor({ state: 'detached' })
   await page.keyboard.press('Control+v')
   await expect.poll(() => shapes().filter(({ type }) => type === 'text').length).toBe(2)
   const [copy] = shapes().filter(({ id, type }) => type === 'text' && id !== 'shape:text')

@@ -41,6 +41,19 @@ function leaveTo(editor: Editor, focused: HTMLElement): void {
   if (document.activeElement !== focused) focused.focus({ preventScroll: true })
 }
 
+/**
+ * The kit takes a key for held down until it hears that it has come up, and ignores Escape as long. It doesn't hear that of
+ * the Escape that has ended a text, which is gone by then: the next press counts all the same.
+ */
+export function hearEachPress(editor: Editor): () => void {
+  const container = editor.getContainer()
+  const press = ({ code, repeat }: KeyboardEvent) => {
+    if (!repeat) editor.inputs.keys.delete(code)
+  }
+  container.addEventListener('keydown', press, true)
+  return () => container.removeEventListener('keydown', press, true)
+}
+
 /** The kit hears keys and pastes a moment after it has got the keyboard. Those that come before wait for it. */
 export function useEarlyToolKeys(editor: Editor | undefined): void {
   const isFocused = useValue('is focused', () => editor?.getIsFocused() ?? false, [editor])

@@ -8,7 +8,7 @@ import { registerCanvasSession } from './canvas-task.tsx'
 import { deselectBeforeDeletion } from './delete-at-once.ts'
 import { keepEnterFromOtherShapes } from './enter-in-tools.ts'
 import { copyShapesAsTheyAre } from './fills/GeoFillShapeUtil.tsx'
-import { followKeyboardFocus, followWheel } from './keyboard-focus.ts'
+import { followKeyboardFocus, followWheel, hearEachPress } from './keyboard-focus.ts'
 import { drawWholePictures } from './pictures.ts'
 import { restWhileNothingHappens } from './resting-canvas.ts'
 import { installLockAwareSelection } from './selection-guard.ts'
@@ -41,6 +41,7 @@ export function mountCanvas(editor: Editor, session: CanvasSession): () => void 
     installLockAwareSelection(editor),
     followKeyboardFocus(editor),
     followWheel(editor),
+    hearEachPress(editor),
     restWhileNothingHappens(editor),
     () => {
       if (session.editor === editor) session.editor = undefined
