@@ -110,8 +110,8 @@ test('a file that is no picture changes no topic, and says so', async () => {
   expect(JSON.stringify(mapsIn(folder))).not.toContain('image')
 })
 
-test('with Shift a map joins the other shapes that are selected, and leaves them', async () => {
-  const { page } = await shared.open({ activeTabId: sketch.id, tabs: [sketch] })
+test('a map joins other selected shapes with Shift, and as a whole it is the canvas’s to duplicate and undo', async () => {
+  const { folder, page } = await shared.open({ activeTabId: sketch.id, tabs: [sketch] })
   await page.getByRole('button', { exact: true, name: 'Add' }).click()
   await page.getByRole('menuitem', { name: 'Mind map' }).click()
   await topic(page, 'Central topic').waitFor()
@@ -130,4 +130,10 @@ test('with Shift a map joins the other shapes that are selected, and leaves them
   await press()
   await both.waitFor({ state: 'detached' })
   await page.getByRole('toolbar', { name: 'Shape style toolbar' }).waitFor()
+
+  await map.click({ position: { x: 20, y: 20 } })
+  await page.keyboard.press('Control+d')
+  await expect.poll(() => mapsIn(folder)).toHaveLength(2)
+  await page.keyboard.press('Control+z')
+  await expect.poll(() => mapsIn(folder)).toHaveLength(1)
 })

@@ -152,10 +152,13 @@ export class MindMap {
     this.kit.container.focus({ preventScroll: true })
   }
 
+  /** Whoever has chosen nothing in the map goes on with it as a whole, or elsewhere: the canvas has the keyboard. */
   clearSelection(): void {
+    const hasKeyboard = this.kit.container.contains(document.activeElement)
     this.writing.close()
     this.kit.clearSelection()
     this.toolbarTopicId.set(undefined)
+    if (hasKeyboard) this.editor.getContainer().focus({ preventScroll: true })
   }
 
   undo(): void {

@@ -49,11 +49,8 @@ export function installTopicKeys(map: MindMap): () => void {
   for (const type of ['copy', 'cut', 'paste'] as const) {
     // The kit has listeners of its own further in.
     const run = (event: ClipboardEvent) => {
-      // The map as a whole is selected, and the canvas's to copy. What comes next, such as an undo, is so, too.
-      if (!isInText(event) && map.kit.currentNodes.length === 0) {
-        map.editor.getContainer().focus({ preventScroll: true })
-        return
-      }
+      // The map as a whole is the canvas's to copy.
+      if (!isInText(event) && map.kit.currentNodes.length === 0) return
       event.stopPropagation()
       if (isInText(event) || !event.clipboardData) return
       event.preventDefault()
@@ -93,7 +90,6 @@ function runKey(map: MindMap, event: KeyboardEvent): void {
     else if (!event.repeat) map.deleteShape()
   } else if (key === 'escape') {
     map.clearSelection()
-    map.editor.getContainer().focus({ preventScroll: true })
   }
 }
 

@@ -156,6 +156,7 @@ function brush(map: MindMap, press: PointerEvent, signal: AbortSignal): void {
     const selected = kit.currentNodes
     kit.unselectNodes(selected.filter(topic => !touched.includes(topic)))
     kit.selectNodes(touched.filter(topic => !selected.includes(topic)))
+    if (touched.length > 0) map.focus()
   }
   window.addEventListener('pointermove', move, {
     capture: true,
