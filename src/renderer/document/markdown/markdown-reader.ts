@@ -18,6 +18,7 @@ import { readHtml } from './html-reader.ts'
 import { InlineBuilder } from './inline-builder.ts'
 import { linkedLineCount, MAX_LINKED_LINES, plainText, readInline } from './inline-reader.ts'
 import type { ReaderContext } from './reader-context.ts'
+import { storedAlert } from './stored-form.ts'
 import { type CellText, tableBlock } from './table-blocks.ts'
 import { joinInline, leadingText, quoteBlock, textBlocks } from './text-blocks.ts'
 
@@ -449,7 +450,8 @@ function readAlert(quote: Tokens.Blockquote, context: DocumentContext): BlockRec
     ...textBlocks(readInline(context.lexer.inline(text.trimEnd())), context.make),
     ...readNested(rest, context),
   ]
-  return context.make('callout', { emoji: marker.emoji || DEFAULT_CALLOUT_EMOJI }, undefined, children)
+  const props = { emoji: marker.emoji || DEFAULT_CALLOUT_EMOJI }
+  return storedAlert(context.make('callout', props, undefined, children), context.make)
 }
 
 function readTable(table: Tokens.Table, { lexer, make }: DocumentContext): BlockRecord {

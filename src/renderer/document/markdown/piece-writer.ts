@@ -4,7 +4,7 @@ import { isListItemType } from '../blocks/document-defaults.ts'
 import type { ReadPiece } from './markdown-reader.ts'
 import { type BlockWriter, separator } from './markdown-writer.ts'
 import { findParts } from './merge-changes.ts'
-import { storedForm } from './stored-form.ts'
+import { storedAlert, storedForm } from './stored-form.ts'
 
 /** A block as the editor holds it. The editor gives the same object until the block changes. */
 export interface ShownBlock {
@@ -80,6 +80,12 @@ export class PieceWriter {
     })
   }
 
+  /** A block as the text has it. */
+  recordsOf(block: ShownBlock, piece: Piece | undefined): BlockRecord[] {
+    const records = storedForm([block], this.make)
+    return alertMarkerOf(piece) ? records.map(record => storedAlert(record, this.make)) : records
+  }
+
   /** Blocks as text: those of the pieces as they stand in the file, and all others in our way. */
   write(
     old: readonly Piece[],
@@ -108,7 +114,7 @@ export class PieceWriter {
         index += own.length
         continue
       }
-      const records = storedForm([block], this.make)
+      const records = this.recordsOf(block, piece)
       index++
       const shown = records.slice(0, records.findLastIndex(record => !isEmptyParagraph(record)) + 1)
       if (shown.length > 0)
@@ -216,13 +222,15 @@ interface Surroundings {
   writer: BlockWriter
 }
 
+const alertMarkerOf = (piece: Piece | undefined) => /^> ?(\[!\w+\])/.exec(piece?.text ?? '')?.[1]
+
 const numberOf = (item: { text: string } | undefined) => /^ *(\d{1,9})[.)]/.exec(item?.text ?? '')?.[1]
 
 function newText(
   blocks: BlockRecord[],
   { above, below, besideAbove, isApart, isBelow, piece, writer }: Surroundings,
 ): string {
-  const alertMarker = /^> ?(\[!\w+\])/.exec(piece?.text ?? '')?.[1]
+  const alertMarker = alertMarkerOf(piece)
   if (alertMarker && writer.way && blocks[0]?.type === 'callout')
     return writer.writeAlert(alertMarker, blocks[0])
   const number = numberOf(above)

@@ -201,6 +201,26 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '> [!NOTE]\n> One\n> two.\n>\n> Three\n',
   ],
   [
+    'an alert, in which a paragraph is nested in the one above it',
+    '> [!NOTE]\n> One __a__ \n>\n> Two\n',
+    () => {
+      const two = blockWith('Two')
+      editor.removeBlocks([two.id])
+      editor.updateBlock(blockWith('One').id, { children: [{ ...two, content: 'Three' }] } as never)
+    },
+    '> [!NOTE]\n> One __a__ \n>\n> Three\n',
+  ],
+  [
+    'a quote that ends in an address, to which a paragraph is added',
+    '> See https://a.b\n\nOne\n',
+    () => {
+      const one = blockWith('One')
+      editor.removeBlocks([one.id])
+      editor.updateBlock(blockWith('See').id, { children: [one] } as never)
+    },
+    '> See https://a.b\n>\n> One\n',
+  ],
+  [
     'the paragraphs of a quote, of which one becomes bold',
     '> One\n> two.\n>\n> Three\n',
     () => {

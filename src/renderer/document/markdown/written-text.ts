@@ -290,7 +290,8 @@ export class WrittenText {
   #writeStretch(stretch: readonly Piece[], document: readonly ShownBlock[]) {
     const now = withLinesNamed(stretch, document)
     const old = this.#writer.arranged(stretch, now)
-    const records = now.map(block => storedForm([block], this.#make))
+    const pieceOf = new Map(old.flatMap(piece => piece.shown.map(({ id }) => [id, piece])))
+    const records = now.map(block => this.#writer.recordsOf(block, pieceOf.get(block.id)))
     const wanted = withFirstNumbers(records.flat())
     const labels = old.filter(isLabel).map(({ text }) => text)
     const reader = new TextReader(this.#source, this.#lexer, wanted, labels)
