@@ -154,8 +154,9 @@ interface DocumentContext extends ReaderContext {
   define: (block: BlockRecord, label: string) => void
 }
 
-/** HTML goes on to the next blank line, but what stands below an element is edited without it. */
-const WHOLE_ELEMENT = /^ {0,3}<(div|h[1-6]|p|table)\b(?:(?!<\1\b|<!--)[\s\S])*?<\/\1>[ \t]*\n(?=[^\n])/i
+/** HTML goes on to the next blank line, but what stands below an element or its end is edited without it. */
+const WHOLE_ELEMENT =
+  /^ {0,3}<(?:(div|h[1-6]|p|table)\b(?:(?!<\1\b|<!--)[\s\S])*?<\/\1>|\/[a-z][\w-]*>)[ \t]*\n(?=[^\n])/i
 
 function* readTopLevel(tokens: Token[], context: DocumentContext): Generator<void, ReadPiece[]> {
   const pieces = new PieceCollector(context.make)
@@ -246,8 +247,11 @@ function readBlock(token: Token, context: DocumentContext): BlockRecord[] {
   const { lexer, make } = context
   switch (token.type) {
     case 'paragraph':
-    case 'text':
-      return textBlocks(readInline(lexer.inline((token as Tokens.Paragraph).text)), make)
+    case 'text': {
+      // In an item the lexer leaves those blanks that its lines have beyond its own.
+      const text = (token as Tokens.Paragraph).text.replace(/^[ \t]+/, '')
+      return textBlocks(readInline(lexer.inline(text)), make)
+    }
     case 'heading': {
       const { depth, text } = token as Tokens.Heading
       return [readHeading(depth, text, context)]

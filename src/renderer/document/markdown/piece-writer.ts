@@ -152,7 +152,7 @@ export class PieceWriter {
     // It stands below what no block shows, whatever stands above that.
     const piece = place === undefined ? undefined : old[place]
     const more = emptyCount - (piece?.emptyParagraphs.length ?? 0)
-    if (piece && place && old[place - 1]!.blocks.length === 0 && more >= 0)
+    if (piece && place && old[place - 1]!.blocks.length === 0 && more >= 0 && (above || !isApart))
       return (more > 0 || (isApart && piece.gap === '\n')) && above
         ? '\n'.repeat(emptyCount + 2)
         : '\n'.repeat(more) + piece.gap

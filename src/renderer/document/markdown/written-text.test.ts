@@ -310,6 +310,12 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '- b\n\n```\nc\n```\n',
   ],
   [
+    'an address by label, which goes from between a comment and an empty paragraph',
+    '<!-- a -->\nSee [b][1].\n\n[1]: https://c.d\n\n\nTwo\n',
+    () => editor.removeBlocks([blockWith('See').id]),
+    '\n<!-- a -->\n\n\nTwo\n',
+  ],
+  [
     'an address by label, whose link moves into an item',
     '2. [x] one\n\n[a][] b\n\n[a]: <https://a.b>\n',
     () => {
