@@ -110,16 +110,16 @@ export class InlineWriter {
     bareLinks: boolean,
   ): string | undefined {
     const lineEnd = place === 'heading' || place === 'cell' ? '<br>' : '\\\n'
-    const writeText = (item: TextItem) => this.#writeText(item, escapes, lineEnd)
+    const writeText = (item: TextItem) =>
+      needsHtml(item) ? sparingHtml(item) : this.#writeText(item, escapes, lineEnd)
     let text = ''
     for (const [index, item] of items.entries()) {
-      if (needsHtml(item)) text += sparingHtml(item)
-      else if (item.type === 'text') text += writeText(item)
+      if (item.type === 'text') text += writeText(item)
       else if (item.type === 'link') {
         const isBare = bareLinks || (this.way === 'sparing' && standsApart(items, index))
         text += this.#writeLink(item, escapes, isBare, writeText)
-      } else if (item.type === 'inlineImage') text += this.#writeImage(item)
-      else return undefined
+      } else
+        text += item.type === 'inlineImage' && !needsHtml(item) ? this.#writeImage(item) : sparingHtml(item)
     }
     if (this.way === 'sparing') text = text.replace(BLANKS_AT_ENDS, blanksAsEntities)
     // Blanks at either end, and a line break there, don't survive as they are.

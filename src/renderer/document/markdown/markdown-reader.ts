@@ -45,8 +45,10 @@ export interface ReadMarkdown {
   blocks: BlockRecord[]
   /** The whole text, piece by piece. The last one is its end, without a text. */
   pieces: ReadPiece[]
-  /** Knows the addresses that the text gives to labels. */
+  /** Knows the addresses that the text gives to labels, and links use. */
   lexer: DocumentLexer
+  /** With those that no link uses yet. */
+  links: DocumentLexer['links']
 }
 
 /**
@@ -99,6 +101,7 @@ export function* readingOfMarkdown(
     piece.blocks = definitions.dropUsed(piece.blocks)
     return [...piece.emptyParagraphs, ...piece.blocks]
   })
+  const links = { ...lexer.links }
   definitions.forgetUnused()
   report('html-to-blocks')
   yield
@@ -116,7 +119,7 @@ export function* readingOfMarkdown(
     index = textEnd
   }
   report('block-normalization')
-  return { blocks: aligned, lexer, pieces }
+  return { blocks: aligned, lexer, links, pieces }
 }
 
 /**

@@ -178,6 +178,11 @@ export class BlockWriter {
     return quoted(rest.length > 0 ? `${marker}\n\n<br>\n\n${this.#writeNested(rest)}` : marker)
   }
 
+  /** Code without fences, for a text in which it stands so. */
+  writeIndentedCode(indent: string, { content }: BlockRecord): string {
+    return codeOf(content as InlineItem[]).replace(/^(?=[^\n])/gm, indent)
+  }
+
   #writeTable({ headerRows, rows }: TableContentRecord): string {
     const columns = rows[0]?.cells ?? []
     const texts = rows.map(row => row.cells.map(cell => this.#inline.write(cell.content, 'cell')))

@@ -29,6 +29,8 @@ export interface Spelling {
 }
 
 export interface Piece extends ReadPiece {
+  /** It didn't stand below the one above it until now. */
+  isMet?: boolean
   /** The editor's blocks for it, first the empty paragraphs, as they were when they said what it says. */
   shown: readonly ShownBlock[]
 }
@@ -76,7 +78,7 @@ export class PieceWriter {
       const gap =
         this.#keptGap(old, above, place, count) ??
         this.#newGap(piece, above === undefined ? undefined : old[above], count, false)
-      return { ...piece, gap }
+      return { ...piece, gap, isMet: above !== undefined && above !== place - 1 }
     })
   }
 
@@ -152,13 +154,13 @@ export class PieceWriter {
     // It stands below what no block shows, whatever stands above that.
     const piece = place === undefined ? undefined : old[place]
     const more = emptyCount - (piece?.emptyParagraphs.length ?? 0)
-    if (piece && place && old[place - 1]!.blocks.length === 0 && more >= 0 && (above || !isApart))
-      return (more > 0 || (isApart && piece.gap === '\n')) && above
-        ? '\n'.repeat(emptyCount + 2)
-        : '\n'.repeat(more) + piece.gap
+    if (piece && place && old[place - 1]!.blocks.length === 0 && more >= 0 && (above || !isApart)) {
+      const isWide = isApart && (more > 0 || piece.gap === '\n')
+      return isWide ? '\n'.repeat(emptyCount + 2) : '\n'.repeat(more) + piece.gap
+    }
     const isKept =
       place !== undefined &&
-      !(isApart && (part.isNew || above?.isNew)) &&
+      !(isApart && (part.isNew || above?.isNew || piece?.isMet)) &&
       isSame(part, 0) &&
       (!above || (above.place !== undefined && isSame(above, -1)))
     const kept = isKept ? this.#keptGap(old, above?.place, place, emptyCount) : undefined
@@ -233,6 +235,10 @@ function newText(
   const alertMarker = alertMarkerOf(piece)
   if (alertMarker && writer.way && blocks[0]?.type === 'callout')
     return writer.writeAlert(alertMarker, blocks[0])
+  // Below a list it could belong to the item above it.
+  const codeIndent = isApart ? undefined : /^(?: {4}|\t)/.exec(piece?.text ?? '')?.[0]
+  if (codeIndent && writer.way && blocks[0]?.type === 'codeBlock' && blocks[0].props.language === 'text')
+    return writer.writeIndentedCode(codeIndent, blocks[0])
   const number = numberOf(above)
   const continues = isBelow && number !== undefined && above?.blocks[0]?.type === 'numberedListItem'
   // Many write the same number before each item.

@@ -195,6 +195,34 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'One\n\n## two\n\nthree\n',
   ],
   [
+    'a table, below which code goes from above a line',
+    '|a|b|\n|-|-|\n|c\n```\nd\n```\ne\n',
+    () => editor.removeBlocks([blockWith('d').id]),
+    '|a|b|\n|-|-|\n|c\n\ne\n',
+  ],
+  [
+    'the title of a link whose words get two styles',
+    'See [a](b.md "c") __d__.\n',
+    () => {
+      const a = { type: 'text', text: 'a', styles: { bold: true, italic: true } }
+      const [see, link, ...rest] = blockWith('See').content as object[]
+      editor.updateBlock(blockWith('See').id, { content: [see, { ...link, content: [a] }, ...rest] } as never)
+    },
+    'See [<strong><em>a</em></strong>](b.md "c") __d__.\n',
+  ],
+  [
+    'code without fences, to which a line is added',
+    '    a\n\n<section>\n\n</section>\n',
+    () => replace('a', 'a\\n  b'),
+    '    a\n      b\n\n<section>\n\n</section>\n',
+  ],
+  [
+    'an address by a label that only a text names, which is no link',
+    'One\n\n[1]: https://a.b\n',
+    () => replace('One', 'See [one][1]'),
+    'See \\[one]\\[1]\n\n[1]: https://a.b\n',
+  ],
+  [
     'an alert, to which a paragraph is added',
     '> [!NOTE]\n> One\n> two.\n',
     () => insertBelow('One', { type: 'paragraph', content: 'Three' }),

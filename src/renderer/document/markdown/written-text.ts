@@ -15,7 +15,7 @@ import { isListItemType } from '../blocks/document-defaults.ts'
 import { changedPart } from '../changed-blocks.ts'
 import { colorsOf, tableWidthsOf } from './block-state.ts'
 import { editRows } from './changed-rows.ts'
-import type { DocumentLexer } from './document-lexer.ts'
+import { DocumentLexer } from './document-lexer.ts'
 import { BLOCK_TAGS, readHtmlTag } from './html-text.ts'
 import { LineEnds } from './line-ends.ts'
 import { type ReadPiece, readingOfMarkdown, readMarkdown } from './markdown-reader.ts'
@@ -94,7 +94,7 @@ export class WrittenText {
     source: BlockSchemaSource,
     markdown: string,
     { body, frontMatter, lead, parts } = splitText(markdown),
-    { blocks, lexer, pieces: read } = readMarkdown(source, parts),
+    { blocks, lexer, links, pieces: read } = readMarkdown(source, parts),
   ) {
     // Nothing may get lost between the pieces.
     const pieces = textOf(read) === parts.body ? read : wholePiece(parts.body, blocks)
@@ -102,9 +102,10 @@ export class WrittenText {
     this.#source = source
     this.#make = createBlockMaker(source)
     this.#lexer = lexer
-    this.#sparing = new BlockWriter(lexer, 'sparing')
-    this.#html = new BlockWriter(lexer, 'html')
-    this.#stored = new BlockWriter(lexer)
+    const marks = new DocumentLexer(links)
+    this.#sparing = new BlockWriter(marks, 'sparing')
+    this.#html = new BlockWriter(marks, 'html')
+    this.#stored = new BlockWriter(marks)
     this.#frontMatter = frontMatter
     this.#lead = lead
     this.#markdown = markdown
@@ -471,13 +472,16 @@ function findSuspect(
 }
 
 /** A piece as it was written, with marks around what no block shows. */
-function markedText({ blocks, gap, text }: Piece, isSpelled: boolean, isApart: boolean): string {
+function markedText({ blocks, gap, isMet, text }: Piece, isSpelled: boolean, isApart: boolean): string {
   const [first] = blocks
-  if (first) return gap + (isSpelled && first.type !== 'codeBlock' ? withUnseenMarked(text) : text)
+  const apart = isApart && gap === '\n' ? '\n' : ''
+  if (first)
+    return (
+      gap + (isMet ? apart : '') + (isSpelled && first.type !== 'codeBlock' ? withUnseenMarked(text) : text)
+    )
   if (!text) return gap
   // Blank lines above the last one are paragraphs, which are shown.
   const end = gap.search(/(?:\n[^\n]*){0,2}$/)
-  const apart = isApart && gap === '\n' ? '\n' : ''
   return gap.slice(0, end) + asUnseen(apart + gap.slice(end) + text)
 }
 
