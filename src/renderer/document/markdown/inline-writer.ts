@@ -1,10 +1,27 @@
 import type { Token, Tokens } from 'marked'
 import { onOneLine } from '../../../shared/title-text.ts'
-import type { InlineImageItem, InlineItem, InlineStyles, TextItem } from '../blocks/block-record.ts'
+import {
+  type InlineImageItem,
+  type InlineItem,
+  type InlineStyles,
+  type TextItem,
+  textItem,
+} from '../blocks/block-record.ts'
 import { withoutColors } from './block-state.ts'
 import { type DocumentLexer, MAY_BE_MARKUP } from './document-lexer.ts'
 import { haveSameStyles } from './inline-builder.ts'
 import { plainText, readInline } from './inline-reader.ts'
+
+/** A line break belongs to the text before it, but no link is written over its end. */
+export function breaksBehindLinks(content: readonly InlineItem[]): readonly InlineItem[] {
+  return content.flatMap(item => {
+    const last = item.type === 'link' ? item.content.at(-1)! : undefined
+    const [breaks] = /(?<=[^\n])\n+$/.exec(last?.text ?? '') ?? []
+    if (item.type !== 'link' || !last || !breaks) return [item]
+    const text = last.text.slice(0, -breaks.length)
+    return [{ ...item, content: item.content.with(-1, { ...last, text }) }, textItem(breaks)]
+  })
+}
 
 /** Where a text stands decides which of its characters would start something other than text. */
 export type TextPlace = 'paragraph' | 'item' | 'quote' | 'heading' | 'cell'
@@ -33,16 +50,19 @@ export class InlineWriter {
   #write(content: readonly InlineItem[], place: TextPlace): string {
     const [first] = content
     if (!first) return ''
-    if (this.way === 'html') return content.map(item => itemHtml(item, escapeMarkup)).join('')
+    if (this.way === 'html')
+      return breaksBehindLinks(content)
+        .map(item => itemHtml(item, escapeMarkup))
+        .join('')
     if (content.length === 1 && first.type === 'text' && isPlainText(first))
       return escapeLineStart(first.text, place)
-    const items = withoutColors(content)
+    const items = breaksBehindLinks(withoutColors(content))
     return this.#asMarkdown(items, place) ?? asHtml(items)
   }
 
   /** The same text with nothing left in its last line that could begin a link, a tag or code and end further down. */
   writeApart(text: string, content: readonly InlineItem[]): string {
-    const items = withoutColors(content)
+    const items = breaksBehindLinks(withoutColors(content))
     const lineStart = text.lastIndexOf('\n') + 1
     const apart = text.slice(0, lineStart) + escapeBare(text.slice(lineStart), /[[<`]/)
     return this.#readsBack(apart, items, 'paragraph') ? apart : asHtml(items)
@@ -79,7 +99,8 @@ export class InlineWriter {
   #readsBack(text: string, items: readonly InlineItem[], place: TextPlace): boolean {
     // In a cell, a backslash before a pipe is the cell's own escape.
     if (place === 'cell' && /(?:^|[^\\])(?:\\\\)*\\\|/.test(text)) return false
-    return isSameContent(readInline(this.lexer.inline(text), true) as InlineItem[], items)
+    const read = readInline(this.lexer.inline(text), true) as InlineItem[]
+    return isSameContent(breaksBehindLinks(read), items)
   }
 
   #compose(
@@ -89,16 +110,16 @@ export class InlineWriter {
     bareLinks: boolean,
   ): string | undefined {
     const lineEnd = place === 'heading' || place === 'cell' ? '<br>' : '\\\n'
-    const writeText = (item: TextItem) => this.#writeText(item, escapes, lineEnd)
+    const writeText = (item: TextItem) =>
+      needsHtml(item) ? sparingHtml(item) : this.#writeText(item, escapes, lineEnd)
     let text = ''
     for (const [index, item] of items.entries()) {
-      if (needsHtml(item)) text += sparingHtml(item)
-      else if (item.type === 'text') text += writeText(item)
+      if (item.type === 'text') text += writeText(item)
       else if (item.type === 'link') {
         const isBare = bareLinks || (this.way === 'sparing' && standsApart(items, index))
         text += this.#writeLink(item, escapes, isBare, writeText)
-      } else if (item.type === 'inlineImage') text += this.#writeImage(item)
-      else return undefined
+      } else
+        text += item.type === 'inlineImage' && !needsHtml(item) ? this.#writeImage(item) : sparingHtml(item)
     }
     if (this.way === 'sparing') text = text.replace(BLANKS_AT_ENDS, blanksAsEntities)
     // Blanks at either end, and a line break there, don't survive as they are.
@@ -389,7 +410,7 @@ function standsApart(items: readonly InlineItem[], index: number): boolean {
     .join('')
   return (
     /(?:^|[\n(]|[^\s][ \t]+)$/.test(above) &&
-    (!below || (below.type === 'text' && /^[,.;:!?)]*(?:\s|$)/.test(below.text)))
+    (!below || (below.type === 'text' && /^[,.;:!?)]*(?:[ \t]|$)/.test(below.text)))
   )
 }
 

@@ -18,6 +18,7 @@ import { readHtml } from './html-reader.ts'
 import { InlineBuilder } from './inline-builder.ts'
 import { linkedLineCount, MAX_LINKED_LINES, plainText, readInline } from './inline-reader.ts'
 import type { ReaderContext } from './reader-context.ts'
+import { storedAlert } from './stored-form.ts'
 import { type CellText, tableBlock } from './table-blocks.ts'
 import { joinInline, leadingText, quoteBlock, textBlocks } from './text-blocks.ts'
 
@@ -44,8 +45,10 @@ export interface ReadMarkdown {
   blocks: BlockRecord[]
   /** The whole text, piece by piece. The last one is its end, without a text. */
   pieces: ReadPiece[]
-  /** Knows the addresses that the text gives to labels. */
+  /** Knows the addresses that the text gives to labels, and links use. */
   lexer: DocumentLexer
+  /** With those that no link uses yet. */
+  links: DocumentLexer['links']
 }
 
 /**
@@ -98,6 +101,7 @@ export function* readingOfMarkdown(
     piece.blocks = definitions.dropUsed(piece.blocks)
     return [...piece.emptyParagraphs, ...piece.blocks]
   })
+  const links = { ...lexer.links }
   definitions.forgetUnused()
   report('html-to-blocks')
   yield
@@ -115,7 +119,7 @@ export function* readingOfMarkdown(
     index = textEnd
   }
   report('block-normalization')
-  return { blocks: aligned, lexer, pieces }
+  return { blocks: aligned, lexer, links, pieces }
 }
 
 /**
@@ -153,8 +157,9 @@ interface DocumentContext extends ReaderContext {
   define: (block: BlockRecord, label: string) => void
 }
 
-/** HTML goes on to the next blank line, but what stands below an element is edited without it. */
-const WHOLE_ELEMENT = /^ {0,3}<(div|h[1-6]|p|table)\b(?:(?!<\1\b|<!--)[\s\S])*?<\/\1>[ \t]*\n(?=[^\n])/i
+/** HTML goes on to the next blank line, but what stands below an element or its end is edited without it. */
+const WHOLE_ELEMENT =
+  /^ {0,3}<(?:(div|h[1-6]|p|table)\b(?:(?!<\1\b|<!--)[\s\S])*?<\/\1>|\/[a-z][\w-]*>)[ \t]*\n(?=[^\n])/i
 
 function* readTopLevel(tokens: Token[], context: DocumentContext): Generator<void, ReadPiece[]> {
   const pieces = new PieceCollector(context.make)
@@ -245,8 +250,11 @@ function readBlock(token: Token, context: DocumentContext): BlockRecord[] {
   const { lexer, make } = context
   switch (token.type) {
     case 'paragraph':
-    case 'text':
-      return textBlocks(readInline(lexer.inline((token as Tokens.Paragraph).text)), make)
+    case 'text': {
+      // In an item the lexer leaves those blanks that its lines have beyond its own.
+      const text = (token as Tokens.Paragraph).text.replace(/^[ \t]+/, '')
+      return textBlocks(readInline(lexer.inline(text)), make)
+    }
     case 'heading': {
       const { depth, text } = token as Tokens.Heading
       return [readHeading(depth, text, context)]
@@ -449,7 +457,8 @@ function readAlert(quote: Tokens.Blockquote, context: DocumentContext): BlockRec
     ...textBlocks(readInline(context.lexer.inline(text.trimEnd())), context.make),
     ...readNested(rest, context),
   ]
-  return context.make('callout', { emoji: marker.emoji || DEFAULT_CALLOUT_EMOJI }, undefined, children)
+  const props = { emoji: marker.emoji || DEFAULT_CALLOUT_EMOJI }
+  return storedAlert(context.make('callout', props, undefined, children), context.make)
 }
 
 function readTable(table: Tokens.Table, { lexer, make }: DocumentContext): BlockRecord {

@@ -13,7 +13,7 @@ import { VIDEO_NAME } from '../blocks/media-fences.ts'
 import { colorsOf, tableWidthsOf } from './block-state.ts'
 import { DocumentLexer } from './document-lexer.ts'
 import { linkedLineCount } from './inline-reader.ts'
-import { type InlineWay, InlineWriter } from './inline-writer.ts'
+import { breaksBehindLinks, type InlineWay, InlineWriter } from './inline-writer.ts'
 import { storedForm } from './stored-form.ts'
 
 export interface DocumentSource extends BlockSchemaSource {
@@ -178,6 +178,11 @@ export class BlockWriter {
     return quoted(rest.length > 0 ? `${marker}\n\n<br>\n\n${this.#writeNested(rest)}` : marker)
   }
 
+  /** Code without fences, for a text in which it stands so. */
+  writeIndentedCode(indent: string, { content }: BlockRecord): string {
+    return codeOf(content as InlineItem[]).replace(/^(?=[^\n])/gm, indent)
+  }
+
   #writeTable({ headerRows, rows }: TableContentRecord): string {
     const columns = rows[0]?.cells ?? []
     const texts = rows.map(row => row.cells.map(cell => this.#inline.write(cell.content, 'cell')))
@@ -261,7 +266,8 @@ function listNumbers(blocks: readonly BlockRecord[], first?: number): number[] {
 /** Stands for each line end between two paragraphs. No text has it. */
 const PARAGRAPH_END = '\ufdd0'
 
-function splitParagraphs(content: InlineItem[]): InlineItem[][] {
+function splitParagraphs(joined: InlineItem[]): InlineItem[][] {
+  const content = breaksBehindLinks(joined)
   const paragraphs: InlineItem[][] = [[]]
   const whole = content.map(item => (item.type === 'text' ? item.text : 'x')).join('')
   // Only two line breaks between texts make a paragraph; more of them stay line breaks.

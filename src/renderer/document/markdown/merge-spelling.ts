@@ -55,13 +55,13 @@ function withoutTheirBreak(edit: Change, theirs: readonly Change[]): Change {
     : edit
 }
 
-/** Tags and fences that a text opens and doesn't close, or the other way round. */
+/** Tags and fences that a text opens and doesn't close, or the other way round. Both fences of code have the same indent. */
 export function unpairedMarks(text: string): string[] {
   const counts = new Map<string, number>()
   const add = (name: string, count: number) => counts.set(name, (counts.get(name) ?? 0) + count)
   for (const [tag, isClosing, name] of text.matchAll(TAGS))
     if (!tag.endsWith('/>')) add(name!, isClosing ? -1 : 1)
-  if ((text.match(FENCES)?.length ?? 0) % 2 === 1) add('fence', 1)
+  for (const [fence] of text.matchAll(FENCES)) add(fence, counts.get(fence) ? -1 : 1)
   return [...counts].filter(([, count]) => count !== 0).map(mark => mark.join(' '))
 }
 
@@ -249,7 +249,9 @@ class Merging {
       return TAG_ALONE.test(their.text) ? [...moved, undefined] : moved
     }
     const line = near.find(edit => isLineGone(old, edit) && edit.end === their.start)
-    const gone = line ?? (around && /\p{L}/u.test(old.slice(around.start, around.end)) ? around : undefined)
+    // What stands in the lines below a comment tells nothing of it.
+    const beside = around && old.slice(around.start, Math.min(around.end, lineOf(old, their).end))
+    const gone = line ?? (beside && /\p{L}/u.test(beside) ? around : undefined)
     const inside = gone && this.#placeInEdit(their, gone)
     // Of what was deleted as a whole, comments within the text go along.
     if (gone && !inside) return [undefined]

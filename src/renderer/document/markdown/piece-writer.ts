@@ -4,7 +4,7 @@ import { isListItemType } from '../blocks/document-defaults.ts'
 import type { ReadPiece } from './markdown-reader.ts'
 import { type BlockWriter, separator } from './markdown-writer.ts'
 import { findParts } from './merge-changes.ts'
-import { storedForm } from './stored-form.ts'
+import { storedAlert, storedForm } from './stored-form.ts'
 
 /** A block as the editor holds it. The editor gives the same object until the block changes. */
 export interface ShownBlock {
@@ -29,6 +29,8 @@ export interface Spelling {
 }
 
 export interface Piece extends ReadPiece {
+  /** It didn't stand below the one above it until now. */
+  isMet?: boolean
   /** The editor's blocks for it, first the empty paragraphs, as they were when they said what it says. */
   shown: readonly ShownBlock[]
 }
@@ -76,8 +78,14 @@ export class PieceWriter {
       const gap =
         this.#keptGap(old, above, place, count) ??
         this.#newGap(piece, above === undefined ? undefined : old[above], count, false)
-      return { ...piece, gap }
+      return { ...piece, gap, isMet: above !== undefined && above !== place - 1 }
     })
+  }
+
+  /** A block as the text has it. */
+  recordsOf(block: ShownBlock, piece: Piece | undefined): BlockRecord[] {
+    const records = storedForm([block], this.make)
+    return alertMarkerOf(piece) ? records.map(record => storedAlert(record, this.make)) : records
   }
 
   /** Blocks as text: those of the pieces as they stand in the file, and all others in our way. */
@@ -108,7 +116,7 @@ export class PieceWriter {
         index += own.length
         continue
       }
-      const records = storedForm([block], this.make)
+      const records = this.recordsOf(block, piece)
       index++
       const shown = records.slice(0, records.findLastIndex(record => !isEmptyParagraph(record)) + 1)
       if (shown.length > 0)
@@ -146,13 +154,13 @@ export class PieceWriter {
     // It stands below what no block shows, whatever stands above that.
     const piece = place === undefined ? undefined : old[place]
     const more = emptyCount - (piece?.emptyParagraphs.length ?? 0)
-    if (piece && place && old[place - 1]!.blocks.length === 0 && more >= 0)
-      return (more > 0 || (isApart && piece.gap === '\n')) && above
-        ? '\n'.repeat(emptyCount + 2)
-        : '\n'.repeat(more) + piece.gap
+    if (piece && place && old[place - 1]!.blocks.length === 0 && more >= 0 && (above || !isApart)) {
+      const isWide = isApart && (more > 0 || piece.gap === '\n')
+      return isWide ? '\n'.repeat(emptyCount + 2) : '\n'.repeat(more) + piece.gap
+    }
     const isKept =
       place !== undefined &&
-      !(isApart && (part.isNew || above?.isNew)) &&
+      !(isApart && (part.isNew || above?.isNew || piece?.isMet)) &&
       isSame(part, 0) &&
       (!above || (above.place !== undefined && isSame(above, -1)))
     const kept = isKept ? this.#keptGap(old, above?.place, place, emptyCount) : undefined
@@ -216,15 +224,21 @@ interface Surroundings {
   writer: BlockWriter
 }
 
+const alertMarkerOf = (piece: Piece | undefined) => /^> ?(\[!\w+\])/.exec(piece?.text ?? '')?.[1]
+
 const numberOf = (item: { text: string } | undefined) => /^ *(\d{1,9})[.)]/.exec(item?.text ?? '')?.[1]
 
 function newText(
   blocks: BlockRecord[],
   { above, below, besideAbove, isApart, isBelow, piece, writer }: Surroundings,
 ): string {
-  const alertMarker = /^> ?(\[!\w+\])/.exec(piece?.text ?? '')?.[1]
+  const alertMarker = alertMarkerOf(piece)
   if (alertMarker && writer.way && blocks[0]?.type === 'callout')
     return writer.writeAlert(alertMarker, blocks[0])
+  // Below a list it could belong to the item above it.
+  const codeIndent = isApart ? undefined : /^(?: {4}|\t)/.exec(piece?.text ?? '')?.[0]
+  if (codeIndent && writer.way && blocks[0]?.type === 'codeBlock' && blocks[0].props.language === 'text')
+    return writer.writeIndentedCode(codeIndent, blocks[0])
   const number = numberOf(above)
   const continues = isBelow && number !== undefined && above?.blocks[0]?.type === 'numberedListItem'
   // Many write the same number before each item.

@@ -31,6 +31,11 @@ export function storedForm(blocks: readonly unknown[], make: BlockMaker): BlockR
   return storedSiblings(records.map(completeBlock), make, true)
 }
 
+/** A callout that is an alert of the text, whose blocks are stored like those around it and not as a whole. */
+export function storedAlert(block: BlockRecord, make: BlockMaker): BlockRecord {
+  return block.type === 'callout' ? { ...block, children: storedSiblings(block.children, make, true) } : block
+}
+
 /** Callers may hold a list that no editor has filled in yet: text as a string, no props, no children. */
 function completeBlock(value: Record<string, unknown>): BlockRecord {
   const { id, type, props, content, children } = value

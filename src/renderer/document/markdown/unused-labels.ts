@@ -8,56 +8,35 @@ interface ShownPiece extends ReadPiece {
   shown: readonly unknown[]
 }
 
-/** The address of a label goes with the last link that names it: without one it would show as text. */
-export function withoutUnusedLabels<Piece extends ShownPiece>(
-  pieces: Piece[],
-  old: readonly ReadPiece[],
-): Piece[] {
-  if (!pieces.some(isLabel)) return pieces
+/** The addresses that no link names any more. Without one they would show as text. */
+export function unusedLabels(pieces: readonly ReadPiece[], old: readonly ReadPiece[]): ReadPiece[] {
+  const labels = pieces.filter(isLabel)
+  if (labels.length === 0) return []
   const texts = new Set(pieces.map(({ text }) => text))
   const gone = withLabelsAlike(old.filter(({ text }) => !texts.has(text)))
-  if (!gone.includes('[')) return pieces
+  if (!gone.includes('[')) return []
   const named = withLabelsAlike(pieces.filter(piece => !isLabel(piece))).replace(LABEL_END, '')
-  const isUnused = (piece: Piece) => {
-    const label = isLabel(piece) ? LABEL.exec(withLabelsAlike([piece]))![1]! : ''
-    return label !== '' && gone.includes(label) && !named.includes(label)
-  }
-  const kept: Piece[] = []
-  let unused: Piece | undefined
-  for (const piece of pieces) {
-    const own: Piece = unused ? below(unused, piece, kept.length === 0) : piece
-    unused = isUnused(piece) ? own : undefined
-    if (!unused) kept.push(own)
-  }
-  return kept
+  return labels.filter(piece => {
+    const label = LABEL.exec(withLabelsAlike([piece]))![1]!
+    return gone.includes(label) && !named.includes(label)
+  })
 }
 
-/** The second in place of both, with the empty paragraphs above either. */
-function below<Piece extends ShownPiece>(gone: Piece, piece: Piece, isFirst: boolean): Piece {
+/** The piece below it stands in its place, with the empty paragraphs above either. */
+export function withoutPiece<Piece extends ShownPiece>(pieces: readonly Piece[], place: number): Piece[] {
+  const [gone, piece] = [pieces[place]!, pieces[place + 1]!]
   const count = gone.emptyParagraphs.length
   const emptyParagraphs = [...gone.emptyParagraphs, ...piece.emptyParagraphs]
-  const lineEnds = '\n'.repeat(emptyParagraphs.length + (isFirst ? 0 : 2))
+  const lineEnds = '\n'.repeat(emptyParagraphs.length + (place === 0 ? 0 : 2))
   const widest = gone.gap.length > piece.gap.length && piece.text ? gone.gap : piece.gap
-  return {
+  const below = {
     ...piece,
-    text: piece.blocks[0]?.type === 'codeBlock' ? withoutIndent(piece.text) : withIndentAsText(piece),
     emptyParagraphs,
-    gap: isFirst || count > 0 ? lineEnds : widest,
+    gap: place === 0 || count > 0 ? lineEnds : widest,
     shown: [...gone.shown.slice(0, count), ...piece.shown],
   }
+  return [...pieces.slice(0, place), below, ...pieces.slice(place + 2)]
 }
-
-/** Below a list it would make the code a part of its last item. */
-const withoutIndent = (text: string) => {
-  const { length } = /^ {0,3}(?! )/.exec(text)?.[0] ?? ''
-  return length > 0 ? text.replace(new RegExp(`^ {1,${length}}`, 'gm'), '') : text
-}
-
-/** Right below a label it made no code of a line. */
-const withIndentAsText = ({ blocks, text }: ReadPiece) =>
-  blocks[0]?.type === 'paragraph'
-    ? text.replace(/^(?: {4}|\t)[ \t]*/, blanks => blanks.replace(/ /g, '&#32;').replace(/\t/g, '&#9;'))
-    : text
 
 /** Links may write a label in other letters, and wrap it, also in a quote. */
 function withLabelsAlike(pieces: readonly ReadPiece[]): string {

@@ -195,10 +195,58 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'One\n\n## two\n\nthree\n',
   ],
   [
+    'a table, below which code goes from above a line',
+    '|a|b|\n|-|-|\n|c\n```\nd\n```\ne\n',
+    () => editor.removeBlocks([blockWith('d').id]),
+    '|a|b|\n|-|-|\n|c\n\ne\n',
+  ],
+  [
+    'the title of a link whose words get two styles',
+    'See [a](b.md "c") __d__.\n',
+    () => {
+      const a = { type: 'text', text: 'a', styles: { bold: true, italic: true } }
+      const [see, link, ...rest] = blockWith('See').content as object[]
+      editor.updateBlock(blockWith('See').id, { content: [see, { ...link, content: [a] }, ...rest] } as never)
+    },
+    'See [<strong><em>a</em></strong>](b.md "c") __d__.\n',
+  ],
+  [
+    'code without fences, to which a line is added',
+    '    a\n\n<section>\n\n</section>\n',
+    () => replace('a', 'a\\n  b'),
+    '    a\n      b\n\n<section>\n\n</section>\n',
+  ],
+  [
+    'an address by a label that only a text names, which is no link',
+    'One\n\n[1]: https://a.b\n',
+    () => replace('One', 'See [one][1]'),
+    'See \\[one]\\[1]\n\n[1]: https://a.b\n',
+  ],
+  [
     'an alert, to which a paragraph is added',
     '> [!NOTE]\n> One\n> two.\n',
     () => insertBelow('One', { type: 'paragraph', content: 'Three' }),
     '> [!NOTE]\n> One\n> two.\n>\n> Three\n',
+  ],
+  [
+    'an alert, in which a paragraph is nested in the one above it',
+    '> [!NOTE]\n> One __a__ \n>\n> Two\n',
+    () => {
+      const two = blockWith('Two')
+      editor.removeBlocks([two.id])
+      editor.updateBlock(blockWith('One').id, { children: [{ ...two, content: 'Three' }] } as never)
+    },
+    '> [!NOTE]\n> One __a__ \n>\n> Three\n',
+  ],
+  [
+    'a quote that ends in an address, to which a paragraph is added',
+    '> See https://a.b\n\nOne\n',
+    () => {
+      const one = blockWith('One')
+      editor.removeBlocks([one.id])
+      editor.updateBlock(blockWith('See').id, { children: [one] } as never)
+    },
+    '> See https://a.b\n>\n> One\n',
   ],
   [
     'the paragraphs of a quote, of which one becomes bold',
@@ -288,6 +336,12 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '- [a][1]\n\n[1]: https://a.b\n  ```\n  c\n  ```\n',
     () => editor.updateBlock(blockWith('a').id, { content: 'b' } as never),
     '- b\n\n```\nc\n```\n',
+  ],
+  [
+    'an address by label, which goes from between a comment and an empty paragraph',
+    '<!-- a -->\nSee [b][1].\n\n[1]: https://c.d\n\n\nTwo\n',
+    () => editor.removeBlocks([blockWith('See').id]),
+    '\n<!-- a -->\n\n\nTwo\n',
   ],
   [
     'an address by label, whose link moves into an item',

@@ -15,7 +15,7 @@ import { isListItemType } from '../blocks/document-defaults.ts'
 import { changedPart } from '../changed-blocks.ts'
 import { colorsOf, tableWidthsOf } from './block-state.ts'
 import { editRows } from './changed-rows.ts'
-import type { DocumentLexer } from './document-lexer.ts'
+import { DocumentLexer } from './document-lexer.ts'
 import { BLOCK_TAGS, readHtmlTag } from './html-text.ts'
 import { LineEnds } from './line-ends.ts'
 import { type ReadPiece, readingOfMarkdown, readMarkdown } from './markdown-reader.ts'
@@ -33,7 +33,7 @@ import { storedForm, withFirstNumbers } from './stored-form.ts'
 import { changedLength } from './text-changes.ts'
 import { TextReader } from './text-reader.ts'
 import { asUnseen, withUnseenMarked } from './their-changes.ts'
-import { isLabel, withoutUnusedLabels } from './unused-labels.ts'
+import { isLabel, unusedLabels, withoutPiece } from './unused-labels.ts'
 
 interface Changed {
   /** All that wasn't edited is written as it was. */
@@ -94,7 +94,7 @@ export class WrittenText {
     source: BlockSchemaSource,
     markdown: string,
     { body, frontMatter, lead, parts } = splitText(markdown),
-    { blocks, lexer, pieces: read } = readMarkdown(source, parts),
+    { blocks, lexer, links, pieces: read } = readMarkdown(source, parts),
   ) {
     // Nothing may get lost between the pieces.
     const pieces = textOf(read) === parts.body ? read : wholePiece(parts.body, blocks)
@@ -102,9 +102,10 @@ export class WrittenText {
     this.#source = source
     this.#make = createBlockMaker(source)
     this.#lexer = lexer
-    this.#sparing = new BlockWriter(lexer, 'sparing')
-    this.#html = new BlockWriter(lexer, 'html')
-    this.#stored = new BlockWriter(lexer)
+    const marks = new DocumentLexer(links)
+    this.#sparing = new BlockWriter(marks, 'sparing')
+    this.#html = new BlockWriter(marks, 'html')
+    this.#stored = new BlockWriter(marks)
     this.#frontMatter = frontMatter
     this.#lead = lead
     this.#markdown = markdown
@@ -166,17 +167,36 @@ export class WrittenText {
     const last = this.#versions.at(-1)
     const { end = 0, start = 0 } = this.#begun ? changedPart(this.#begun.document, document) : {}
     const begun = end === start + 1 ? this.#begun : undefined
-    const goingOn = begun && this.#change(begun.pieces, document)
+    const now = this.#withoutWaitingLine(document)
+    const goingOn = begun && this.#change(begun.pieces, now)
     const isGoingOn = goingOn?.isKept === true
-    const change = isGoingOn ? goingOn : this.#change(this.#pieces, document)
+    const change = isGoingOn ? goingOn : this.#change(this.#pieces, now)
     this.#begun = !change || change.isKept ? undefined : (begun ?? last)
     const old = isGoingOn ? begun!.pieces : this.#pieces
-    return change && this.#finish(withoutUnusedLabels(change.pieces, old), change.needsColors)
+    const whole = change && this.#withoutUnusedLabels(change, old, now)
+    return whole && this.#finish(whole.pieces, whole.needsColors)
+  }
+
+  /** The address of a label goes with the last link that names it, as an edit of its own. */
+  #withoutUnusedLabels(
+    change: Changed,
+    old: readonly Piece[],
+    now: readonly ShownBlock[],
+  ): Changed | undefined {
+    let whole = change
+    for (const label of unusedLabels(change.pieces, old)) {
+      const place = whole.pieces.findIndex(({ text }) => text === label.text)
+      const from = whole.pieces.slice(0, place).reduce((count, { shown }) => count + shown.length, 0)
+      const rest = withoutPiece(whole.pieces, place)
+      const next = this.#changeAround(rest, now, { end: place, from, start: place, to: from })
+      if (!next) return undefined
+      whole = { ...next, needsColors: whole.needsColors || next.needsColors }
+    }
+    return whole
   }
 
   /** Only what stands around a change is looked at. */
-  #change(old: readonly Piece[], document: readonly ShownBlock[]): Changed | undefined {
-    const now = this.#withoutWaitingLine(document)
+  #change(old: readonly Piece[], now: readonly ShownBlock[]): Changed | undefined {
     const isKept = ({ shown }: Piece, place: number) =>
       shown.every((block, index) => block === now[place + index])
     let [start, from] = [0, 0]
@@ -191,7 +211,15 @@ export class WrittenText {
     }
     const table = end === start + 1 && to === from + 1 ? this.#editTable(old[start]!, now[from]!) : undefined
     if (table) return { ...table, pieces: old.with(start, table.piece) }
+    return this.#changeAround(old, now, { end, from, start, to })
+  }
 
+  /** Writes the blocks from `from` to `to` in place of the pieces from `start` to `end`. */
+  #changeAround(
+    old: readonly Piece[],
+    now: readonly ShownBlock[],
+    { end, from, start, to }: Record<'end' | 'from' | 'start' | 'to', number>,
+  ): Changed | undefined {
     // Below what no block shows, blank lines are no paragraphs.
     const isBegin = (piece: Piece) => beginsAnew(piece) && piece.blocks.length > 0
     for (let margin = 0; start > 0 && (margin < MARGIN || !isBegin(old[start]!)); margin++) {
@@ -290,7 +318,8 @@ export class WrittenText {
   #writeStretch(stretch: readonly Piece[], document: readonly ShownBlock[]) {
     const now = withLinesNamed(stretch, document)
     const old = this.#writer.arranged(stretch, now)
-    const records = now.map(block => storedForm([block], this.#make))
+    const pieceOf = new Map(old.flatMap(piece => piece.shown.map(({ id }) => [id, piece])))
+    const records = now.map(block => this.#writer.recordsOf(block, pieceOf.get(block.id)))
     const wanted = withFirstNumbers(records.flat())
     const labels = old.filter(isLabel).map(({ text }) => text)
     const reader = new TextReader(this.#source, this.#lexer, wanted, labels)
@@ -327,8 +356,10 @@ export class WrittenText {
   ) {
     const shown = old.flatMap(piece => piece.shown)
     // Markdown's marks are none in a block of HTML.
-    const tag = readHtmlTag(old.find(piece => spelled.has(piece))?.text ?? '')
-    const isHtml = tag !== undefined && BLOCK_TAGS.has(tag.name)
+    const isHtml = isInHtml(
+      old,
+      old.findIndex(piece => spelled.has(piece)),
+    )
     // Readers bear half of a pair of marks, so that comes later.
     const writers: [BlockWriter, arePaired: boolean][] = [
       ...(isHtml ? [[this.#html, true] as [BlockWriter, boolean]] : []),
@@ -441,14 +472,25 @@ function findSuspect(
 }
 
 /** A piece as it was written, with marks around what no block shows. */
-function markedText({ blocks, gap, text }: Piece, isSpelled: boolean, isApart: boolean): string {
+function markedText({ blocks, gap, isMet, text }: Piece, isSpelled: boolean, isApart: boolean): string {
   const [first] = blocks
-  if (first) return gap + (isSpelled && first.type !== 'codeBlock' ? withUnseenMarked(text) : text)
+  const apart = isApart && gap === '\n' ? '\n' : ''
+  if (first)
+    return (
+      gap + (isMet ? apart : '') + (isSpelled && first.type !== 'codeBlock' ? withUnseenMarked(text) : text)
+    )
   if (!text) return gap
   // Blank lines above the last one are paragraphs, which are shown.
   const end = gap.search(/(?:\n[^\n]*){0,2}$/)
-  const apart = isApart && gap === '\n' ? '\n' : ''
   return gap.slice(0, end) + asUnseen(apart + gap.slice(end) + text)
+}
+
+/** Whether a piece is a block of HTML, which goes on to the next blank line, or a part of one. */
+function isInHtml(pieces: readonly Piece[], place: number): boolean {
+  const { gap, text } = pieces[place] ?? { gap: '\n\n', text: '' }
+  const tag = readHtmlTag(text)
+  const isBlock = tag !== undefined && (BLOCK_TAGS.has(tag.name) || /^<[^<>]*>[ \t]*(?:\n|$)/.test(text))
+  return isBlock || (gap === '\n' && isInHtml(pieces, place - 1))
 }
 
 /** What a text tells by itself, as HTML can, needs no trailer. */
@@ -456,9 +498,9 @@ function tellsColors(read: readonly BlockRecord[], wanted: readonly BlockRecord[
   return JSON.stringify(colorsOf(read)) === JSON.stringify(colorsOf(wanted))
 }
 
-/** Whatever stands above it. */
+/** Whatever stands above it. The end of a text never does: its blank lines can be nested paragraphs. */
 const beginsAnew = ({ blocks, gap, text }: ReadPiece): boolean =>
-  /\n[ \t]*\n/.test(gap) && !/^[ \t]/.test(text) && !isListItemType(blocks[0]?.type)
+  /\n[ \t]*\n/.test(gap) && /^[^ \t]/.test(text) && !isListItemType(blocks[0]?.type)
 
 /** Gives pieces the editor's blocks, of which one may be read as several, and what the text doesn't tell of them. */
 function withShown(
