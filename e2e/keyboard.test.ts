@@ -169,6 +169,12 @@ test('who takes a selection out of the chat beside a note types on in the chat, 
   await page.keyboard.press('Escape')
   await page.keyboard.type('!')
   await expect.poll(() => chat.locator('textarea').inputValue()).toBe('Why?!!')
+  // Also from an empty place of it.
+  await button(page, 'Conversation history').click()
+  await chat.getByText('no conversation history yet').click()
+  await page.keyboard.press('Escape')
+  await page.keyboard.type('!')
+  await expect.poll(() => chat.locator('textarea').inputValue()).toBe('Why?!!!')
   expect(await text.innerText()).toMatch(/Plan\s+My own words\s*$/)
 })
 

@@ -51,8 +51,11 @@ export const ChatPanel = memo(function ChatPanel(props: ChatPanelProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: Escape closes the list from wherever the keyboard is inside.
     <div
+      // An empty place of the list can be pressed, too. Being another element than the chat, it leaves the keyboard to that.
+      key={String(isHistoryOpen)}
       ref={view}
-      className="flex min-h-0 flex-1 flex-col"
+      className="flex min-h-0 flex-1 flex-col outline-none"
+      tabIndex={isHistoryOpen ? -1 : undefined}
       onKeyDown={event => {
         // A menu of the list has its own use for it.
         if (isHistoryOpen && event.key === 'Escape' && !event.defaultPrevented) setHistoryOpen(false)
