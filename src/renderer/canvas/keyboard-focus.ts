@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
-import { type Editor, useValue } from 'tldraw'
+import { type Editor, tlmenus, useValue } from 'tldraw'
 import { copyOfPaste } from '../base/early-keys.ts'
 import { scrollsByItself } from './flow/card/own-input.ts'
 
@@ -52,6 +52,19 @@ export function hearEachPress(editor: Editor): () => void {
   }
   container.addEventListener('keydown', press, true)
   return () => container.removeEventListener('keydown', press, true)
+}
+
+/**
+ * A press beside a menu closes it. By itself the kit takes it off the page before the menu has heard of that press, and what
+ * lasts until its end never goes: no Escape would reach the canvas any more.
+ */
+export function letMenusEnd(editor: Editor): void {
+  editor.menus.clearOpenMenus = () => {
+    const open = editor.menus.getOpenMenus()
+    setTimeout(() => {
+      for (const id of open) tlmenus.deleteOpenMenu(id)
+    })
+  }
 }
 
 /** The kit hears keys and pastes a moment after it has got the keyboard. Those that come before wait for it. */

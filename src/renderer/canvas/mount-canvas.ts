@@ -8,7 +8,7 @@ import { registerCanvasSession } from './canvas-task.tsx'
 import { deselectBeforeDeletion } from './delete-at-once.ts'
 import { keepEnterFromOtherShapes } from './enter-in-tools.ts'
 import { copyShapesAsTheyAre } from './fills/GeoFillShapeUtil.tsx'
-import { followKeyboardFocus, followWheel, hearEachPress } from './keyboard-focus.ts'
+import { followKeyboardFocus, followWheel, hearEachPress, letMenusEnd } from './keyboard-focus.ts'
 import { drawWholePictures } from './pictures.ts'
 import { restWhileNothingHappens } from './resting-canvas.ts'
 import { installLockAwareSelection } from './selection-guard.ts'
@@ -21,6 +21,7 @@ export function mountCanvas(editor: Editor, session: CanvasSession): () => void 
   copyShapesAsTheyAre(editor)
   deselectBeforeDeletion(editor)
   keepEnterFromOtherShapes(editor)
+  letMenusEnd(editor)
   editor.user.updateUserPreferences(CANVAS_USER_PREFERENCES)
   applyDefaultNextShapeStyles(editor)
   showSomething(editor)

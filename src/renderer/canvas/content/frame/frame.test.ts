@@ -84,6 +84,16 @@ it('goes into the frame that it is dropped on and out again, each time in one st
   expect(shapeOf()).toMatchObject({ parentId: frame, x: 100, y: 100 })
 })
 
+it('lies where it was when Escape breaks the move off, wherever the pointer goes then', () => {
+  moveEmbeddedShape({ editor, event: pointer('pointerdown', 0), shape: { id: page } })
+  window.dispatchEvent(pointer('pointermove', 1100, 100))
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+  window.dispatchEvent(pointer('pointermove', 1200, 100))
+  window.dispatchEvent(pointer('pointerup', 1200, 100))
+  expect(shapeOf()).toMatchObject({ parentId: editor.getCurrentPageId(), x: 0, y: 0 })
+  expect(editor.getHintingShapeIds()).toEqual([])
+})
+
 it('is worked in until that ends, unless it is locked', () => {
   expect(startEditingShape(editor, { id: page })).toBe(true)
   expect(editor.isIn('select.editing_shape')).toBe(true)
