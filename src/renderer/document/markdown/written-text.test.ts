@@ -424,6 +424,16 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
   expect(open(after).write(editor.document)).toBe(after)
 })
 
+test('what is nested below an empty paragraph stays when something else is written', () => {
+  const written = open('One\n\nTwo\n\n## Three\nFour\nFive\n')
+  const two = blockWith('Two')
+  editor.removeBlocks([two.id])
+  insertBelow('One', { type: 'paragraph', children: [two] })
+  expect(written.write(editor.document)).toBe('One\n\n\nTwo\n\n## Three\nFour\nFive\n')
+  replace('Five', 'Six')
+  expect(written.write(editor.document)).toBe('One\n\n\nTwo\n\n## Three\nFour\nSix\n')
+})
+
 test('a change that is taken back leaves no trace', () => {
   const before = 'One line\nthat _wraps_,\nsee [a][1].\n\n[1]: https://a.b\n'
   const written = open(before)

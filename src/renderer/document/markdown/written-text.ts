@@ -512,20 +512,24 @@ function withShown(
   const result: (Piece & { shown: ShownBlock[] })[] = []
   let [next, until, from] = [0, 0, 0]
   for (const { blocks, emptyParagraphs, gap, text } of pieces) {
-    const start = from + emptyParagraphs.length
-    const end = start + blocks.length
+    const end = from + emptyParagraphs.length + blocks.length
     let piece = result.at(-1)
     if (piece && from < until) {
       piece.blocks = [...piece.blocks, ...wanted.slice(from, end)]
       if (text) piece.text += gap + text
       else result.push({ blocks: [], emptyParagraphs: [], gap, shown: [], text })
     } else {
+      // A block that goes on below an empty paragraph has the line end of that in its own text.
+      const joined = emptyParagraphs.findIndex((_, index) => records[next + index]!.length !== 1)
+      const count = joined === -1 ? emptyParagraphs.length : joined
+      const lines = gap.split('\n')
+      const cut = lines.length - emptyParagraphs.length + count
       piece = {
-        blocks: wanted.slice(start, end),
-        emptyParagraphs: wanted.slice(from, start),
-        gap,
+        blocks: wanted.slice(from + count, end),
+        emptyParagraphs: wanted.slice(from, from + count),
+        gap: lines.slice(0, cut).join('\n'),
         shown: [],
-        text,
+        text: ['', ...lines.slice(cut)].join('\n') + text,
       }
       result.push(piece)
     }
@@ -535,5 +539,6 @@ function withShown(
     }
     from = end
   }
-  return result
+  const hasEnd = pieces.at(-1)?.text === '' && result.at(-1)?.text !== ''
+  return hasEnd ? [...result, { blocks: [], emptyParagraphs: [], gap: '', shown: [], text: '' }] : result
 }
