@@ -169,10 +169,9 @@ export class WrittenText {
     const begun = end === start + 1 ? this.#begun : undefined
     const now = this.#withoutWaitingLine(document)
     const goingOn = begun && this.#change(begun.pieces, now)
-    const isGoingOn = goingOn?.isKept === true
-    const change = isGoingOn ? goingOn : this.#change(this.#pieces, now)
+    const old = goingOn?.isKept ? begun!.pieces : this.#pieces
+    const change = goingOn?.isKept ? goingOn : this.#change(old, now)
     this.#begun = !change || change.isKept ? undefined : (begun ?? last)
-    const old = isGoingOn ? begun!.pieces : this.#pieces
     const whole = change && this.#withoutUnusedLabels(change, old, now)
     return whole && this.#finish(whole.pieces, whole.needsColors)
   }
@@ -306,7 +305,8 @@ export class WrittenText {
     const known = unpairedMarks(written)
     const isWhole = (text: string) => unpairedMarks(text).every(mark => known.includes(mark))
     const check = {
-      isRight: (text: string) => reader.read(text) !== undefined && (!arePaired || isWhole(text)),
+      isRight: (text: string, isKept: boolean) =>
+        reader.read(text) !== undefined && (!arePaired || isKept || isWhole(text)),
       isTired: () => reader.isTired,
     }
     const merged = reader.isTired ? undefined : mergeSpelling(old, written, edited, check)
@@ -384,7 +384,8 @@ export class WrittenText {
   }
 
   #writeAnew(document: readonly ShownBlock[]): string {
-    return this.#withHead(blocksToStoredMarkdown({ document, schema: this.#source.schema }), '')
+    const text = blocksToStoredMarkdown({ document, schema: this.#source.schema })
+    return this.#withHead(text, /^\ufeff?/.exec(this.#lead)![0])
   }
 
   #finish(pieces: Piece[], needsColors: boolean): string {
@@ -397,7 +398,7 @@ export class WrittenText {
     if (!this.#frontMatter && splitFrontMatter(body).frontmatter) body = body.replace(/^---/, '***')
     const lines = body && !body.endsWith('\n') ? `${body}\n` : body
     const stored = appendTrailers(lines, tableWidthsOf(blocks), this.#hasColors ? colorsOf(blocks) : null)
-    return stored === lines ? this.#withHead(body) : this.#withHead(stored, '')
+    return stored === lines ? this.#withHead(body) : this.#withHead(stored, /^\ufeff?/.exec(this.#lead)![0])
   }
 
   #withHead(text: string, lead = this.#leadOf(text)): string {
@@ -429,7 +430,7 @@ function splitText(markdown: string) {
   const whole = splitTrailers(body)
   const hasTrailers = whole.colors !== undefined || whole.tableWidths !== undefined
   // Blank lines above the title are no paragraphs, unless trailers count them.
-  const lead = hasTrailers ? '' : /^\ufeff?(?:(?:[ \t]*\r?\n)+(?= {0,3}#[ \t]))?/.exec(body)![0]
+  const [lead] = (hasTrailers ? /^\ufeff?/ : /^\ufeff?(?:(?:[ \t]*\r?\n)+(?= {0,3}#[ \t]))?/).exec(body)!
   return { body, frontMatter, lead, parts: lead ? splitTrailers(body.slice(lead.length)) : whole }
 }
 
@@ -465,20 +466,18 @@ function findSuspect(
   const at = old.findLastIndex(({ shown }) => shown.some(({ id }) => above.has(id)))
   // The nearest, and of two that are as near the one below.
   const distanceOf = (place: number) => Math.abs(place - at - 0.1)
-  return [...old.keys()]
+  const suspects = [...old.keys()]
     .toSorted((one, other) => distanceOf(one) - distanceOf(other))
     .map(place => old[place]!)
-    .find(piece => piece.blocks.length > 0 && !spelled.has(piece))
+    .filter(piece => piece.blocks.length > 0 && !spelled.has(piece))
+  return suspects.find(({ isMet }) => isMet) ?? suspects[0]
 }
 
 /** A piece as it was written, with marks around what no block shows. */
 function markedText({ blocks, gap, isMet, text }: Piece, isSpelled: boolean, isApart: boolean): string {
   const [first] = blocks
-  const apart = isApart && gap === '\n' ? '\n' : ''
-  if (first)
-    return (
-      gap + (isMet ? apart : '') + (isSpelled && first.type !== 'codeBlock' ? withUnseenMarked(text) : text)
-    )
+  const apart = isApart && gap === '\n' && (isMet || !first) ? '\n' : ''
+  if (first) return apart + gap + (isSpelled && first.type !== 'codeBlock' ? withUnseenMarked(text) : text)
   if (!text) return gap
   // Blank lines above the last one are paragraphs, which are shown.
   const end = gap.search(/(?:\n[^\n]*){0,2}$/)
