@@ -155,7 +155,8 @@ export class PieceWriter {
     const piece = place === undefined ? undefined : old[place]
     const more = emptyCount - (piece?.emptyParagraphs.length ?? 0)
     if (piece && place && old[place - 1]!.blocks.length === 0 && more >= 0 && (above || !isApart)) {
-      const isWide = isApart && (more > 0 || piece.gap === '\n')
+      const isNear = part.isNew || above?.isNew || piece.isMet
+      const isWide = isApart && isNear && (more > 0 || piece.gap === '\n')
       return isWide ? '\n'.repeat(emptyCount + 2) : '\n'.repeat(more) + piece.gap
     }
     const isKept =

@@ -373,7 +373,11 @@ export class WrittenText {
         const [before, after] = [shown, now].map(list =>
           this.#writer.write(old, list, { isApart, spelled, writer }),
         )
-        const written = old.map(piece => markedText(piece, spelled.has(piece), isApart)).join('')
+        const written = old
+          .map((piece, place) =>
+            markedText(piece, spelled.has(piece), isApart && isBesideNew(old, place, spelled)),
+          )
+          .join('')
         return this.#merge([before!, written, after!], reader, arePaired)
       }
       const close = merge(false)
@@ -473,10 +477,17 @@ function findSuspect(
   return suspects.find(({ isMet }) => isMet) ?? suspects[0]
 }
 
+/** Whether a piece may be read otherwise than before for what stands beside it. What no block shows goes along. */
+function isBesideNew(pieces: readonly Piece[], place: number, spelled: ReadonlySet<Piece>): boolean {
+  const { blocks, isMet = false } = pieces[place]!
+  const isNew = (piece: Piece | undefined) => piece !== undefined && (piece.isMet || spelled.has(piece))
+  return isMet || (blocks.length === 0 && [-1, 1].some(step => isNew(pieces[place + step])))
+}
+
 /** A piece as it was written, with marks around what no block shows. */
-function markedText({ blocks, gap, isMet, text }: Piece, isSpelled: boolean, isApart: boolean): string {
+function markedText({ blocks, gap, text }: Piece, isSpelled: boolean, isApart: boolean): string {
   const [first] = blocks
-  const apart = isApart && gap === '\n' && (isMet || !first) ? '\n' : ''
+  const apart = isApart && gap === '\n' ? '\n' : ''
   if (first) return apart + gap + (isSpelled && first.type !== 'codeBlock' ? withUnseenMarked(text) : text)
   if (!text) return gap
   // Blank lines above the last one are paragraphs, which are shown.
