@@ -450,6 +450,14 @@ test('what is nested below an empty paragraph stays when something else is writt
   expect(written.write(editor.document)).toBe('One\n\n\nTwo\n\n## Three\nFour\nSix\n')
 })
 
+test('a comment stays where it is by now when another block is edited', () => {
+  const written = open('\n- a\n<!-- b -->\n\n- c\n')
+  editor.removeBlocks([blockWith('a').id])
+  expect(written.write(editor.document)).toBe('\n<!-- b -->\n\n- c\n')
+  replace('c', 'd')
+  expect(written.write(editor.document)).toBe('\n<!-- b -->\n\n- d\n')
+})
+
 test('a change that is taken back leaves no trace', () => {
   const before = 'One line\nthat _wraps_,\nsee [a][1].\n\n[1]: https://a.b\n'
   const written = open(before)

@@ -165,8 +165,7 @@ export class WrittenText {
    */
   #writeEdit(document: readonly ShownBlock[]): string | undefined {
     const last = this.#versions.at(-1)
-    const { end = 0, start = 0 } = this.#begun ? changedPart(this.#begun.document, document) : {}
-    const begun = end === start + 1 ? this.#begun : undefined
+    const begun = this.#begun && last && isGoingOn(this.#begun, last, document) ? this.#begun : undefined
     const now = this.#withoutWaitingLine(document)
     const goingOn = begun && this.#change(begun.pieces, now)
     const old = goingOn?.isKept ? begun!.pieces : this.#pieces
@@ -415,6 +414,13 @@ export class WrittenText {
   #leadOf(text: string): string {
     return /^ {0,3}#[ \t]/.test(text) ? this.#lead : this.#lead.replace(/(?<![ \t\r\n])[ \t\r\n]+$/, '')
   }
+}
+
+/** Whether the only block that has changed since a version had begun to change when it was last saved. */
+function isGoingOn(begun: Version, last: Version, document: readonly ShownBlock[]): boolean {
+  const { end, start } = changedPart(begun.document, document)
+  const saved = last.document.find(({ id }) => id === document[start]?.id)
+  return end === start + 1 && saved !== undefined && !begun.document.includes(saved)
 }
 
 function wholePiece(body: string, blocks: BlockRecord[]): ReadPiece[] {
