@@ -109,5 +109,6 @@ function isWidthList(value: unknown): value is ColumnWidth[][] {
 }
 
 function coversText(state: Record<string, unknown>, text: string): boolean {
-  return typeof state.markdownDigest === 'string' && state.markdownDigest === markdownDigest(text)
+  // A byte order mark is no part of the text.
+  return state.markdownDigest === markdownDigest(text.replace(/^\ufeff/, ''))
 }

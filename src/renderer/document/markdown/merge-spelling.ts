@@ -66,8 +66,8 @@ export function unpairedMarks(text: string): string[] {
 }
 
 interface TextCheck {
-  /** Whether a text says what it has to. */
-  isRight: (text: string) => boolean
+  /** Whether a text says what it has to. All of theirs may be in it. */
+  isRight: (text: string, isKept: boolean) => boolean
   /** Enough was tried. */
   isTired: () => boolean
 }
@@ -90,31 +90,52 @@ export function mergeSpelling(
 ): Merged | undefined {
   const theirs = [...theirChanges(old, written)]
   const ways = waysToEdit(old, edited, theirs)
-    .flatMap(edits => withLabels(old, edits, theirs))
+    .flatMap(edits => withTheirWords(old, edits, theirs))
     .map(edits => new Merging(old, edits, theirs))
     .toSorted((a, b) => b.lineCount - a.lineCount || b.keptCount - a.keptCount)
-  for (const giving of GIVING) {
-    for (const way of ways) {
-      const merged = way.find(giving, check)
-      if (merged) return merged
+  // Where an edit can be told in several ways, a comment may seem to go in some of them.
+  const lostCount = Math.min(...ways.map(way => way.lostCount))
+  for (const isLosing of [false, true]) {
+    for (const giving of GIVING) {
+      for (const way of ways) {
+        const merged = way.lostCount > lostCount === isLosing ? way.find(giving, check) : undefined
+        if (merged) return merged
+      }
     }
   }
   return undefined
 }
 
-/** An address that they have by its label has it also where an edit adds it once more, as when a link is divided. */
-function withLabels(old: string, edits: Change[], theirs: readonly Change[]): Change[][] {
+/**
+ * An address that they have by its label has it also where an edit adds it once more, as when a link is divided. So do lines
+ * that an edit has moved.
+ */
+function withTheirWords(old: string, edits: Change[], theirs: readonly Change[]): Change[][] {
   const isLabel = ({ end, start, text }: Change) =>
     /^\[.+\]$/.test(text) && /^\(.+\)$/.test(old.slice(start, end))
-  const labels = theirs.filter(isLabel)
-  const labelled = edits.map(edit => ({
+  const labels = theirs.filter(isLabel).map(({ end, start, text }) => [old.slice(start, end), text] as const)
+  const known = [...movedLines(old, edits, theirs), ...labels]
+  const worded = edits.map(edit => ({
     ...edit,
-    text: labels.reduce(
-      (text, { end, start, text: label }) => text.replaceAll(old.slice(start, end), label),
-      edit.text,
-    ),
+    text: known.reduce((text, [ours, their]) => text.replaceAll(ours, () => their), edit.text),
   }))
-  return labelled.some(({ text }, index) => text !== edits[index]!.text) ? [labelled, edits] : [edits]
+  return worded.some(({ text }, index) => text !== edits[index]!.text) ? [worded, edits] : [edits]
+}
+
+/** Lines that go from where they stood and are added elsewhere, as we write them and as they do. */
+function* movedLines(old: string, edits: readonly Change[], theirs: readonly Change[]) {
+  const own = theirs.filter(their => !isUnseen(their) && !their.text.includes('\n'))
+  for (const { end, start } of edits) {
+    for (let from = start; from < end; from = old.indexOf('\n', from) + 1 || end) {
+      const { end: to } = lineOf(old, { end: from, start: from, text: '' })
+      const ours = old.slice(from, to).trim()
+      if (!FIRST_WORD.test(ours) || !edits.some(({ text }) => text.includes(ours))) continue
+      const within = own
+        .filter(their => their.start >= from && their.end <= to)
+        .map(({ end, start, text }) => ({ end: end - from, start: start - from, text }))
+      yield [ours, applied(old.slice(from, to), within).trim()] as const
+    }
+  }
 }
 
 function waysToEdit(old: string, edited: string, theirs: readonly Change[]): Change[][] {
@@ -285,6 +306,11 @@ class Merging {
     return this.theirs.filter((their, index) => their === this.#ways[index]![0]).length
   }
 
+  /** So much that nobody sees goes with the edits. */
+  get lostCount(): number {
+    return this.theirs.filter((their, index) => isUnseen(their) && !this.#ways[index]![0]).length
+  }
+
   find(isGiving: IsGiving, { isRight, isTired }: TextCheck): Merged | undefined {
     const giving = [...this.theirs.keys()].filter(index => {
       const their = this.theirs[index]!
@@ -293,17 +319,22 @@ class Merging {
     let best: Merged & { count: number } = { count: -1, isKept: false, text: '' }
     for (const isFirst of FIRST) {
       if (best.isKept) break
-      const isGood = (chosen: readonly number[]) => isRight(this.#textOf(chosen, isFirst))
+      const isGood = (chosen: readonly number[]) =>
+        isRight(this.#textOf(chosen, isFirst), this.#countKept(chosen) === this.theirs.length)
       const near = this.#nearest(giving)
       const close = firstOf(this.#choices(near), isGood, isTired)
       const found = close ?? (near === giving ? undefined : firstOf(this.#choices(giving), isGood, isTired))
       if (!found) continue
       const chosen = this.#givenBack(found, close ? near : giving, isGood)
-      const { length } = this.theirs.filter((their, index) => their === this.#wayAt(index, chosen[index]!))
-      const isKept = length === this.theirs.length
-      if (length > best.count) best = { count: length, isKept, text: this.#textOf(chosen, isFirst) }
+      const count = this.#countKept(chosen)
+      const isKept = count === this.theirs.length
+      if (count > best.count) best = { count, isKept, text: this.#textOf(chosen, isFirst) }
     }
     return best.count === -1 ? undefined : best
+  }
+
+  #countKept(chosen: readonly number[]): number {
+    return this.theirs.filter((their, index) => their === this.#wayAt(index, chosen[index]!)).length
   }
 
   /** Of many only those beside the edits, which are in the way most often. */

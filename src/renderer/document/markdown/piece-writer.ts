@@ -154,8 +154,10 @@ export class PieceWriter {
     // It stands below what no block shows, whatever stands above that.
     const piece = place === undefined ? undefined : old[place]
     const more = emptyCount - (piece?.emptyParagraphs.length ?? 0)
-    if (piece && place && old[place - 1]!.blocks.length === 0 && more >= 0 && (above || !isApart)) {
-      const isWide = isApart && (more > 0 || piece.gap === '\n')
+    const isFirstNow = isApart && !above && old.slice(0, place).some(({ blocks }) => blocks.length > 0)
+    if (piece && place && old[place - 1]!.blocks.length === 0 && more >= 0 && !isFirstNow) {
+      const isNear = part.isNew || above?.isNew || piece.isMet
+      const isWide = isApart && isNear && (more > 0 || piece.gap === '\n')
       return isWide ? '\n'.repeat(emptyCount + 2) : '\n'.repeat(more) + piece.gap
     }
     const isKept =

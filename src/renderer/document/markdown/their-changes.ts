@@ -22,7 +22,9 @@ export const withUnseenMarked = (text: string) =>
 
 export const isUnseen = ({ text }: Change) => text.startsWith(UNSEEN_BLOCK) || text.startsWith(UNSEEN_WORDS)
 
-const blanksAround = (text: string) => [/^\s*/.exec(text)![0], /(?<!\s)\s*$/.exec(text)![0]] as const
+/** Also the marks of a quote's lines. */
+const blanksAround = (text: string) =>
+  [/^(?:\s|>(?!\S))*/.exec(text)![0], /(?<!\s)\s*$/.exec(text)![0]] as const
 
 /** Blanks beside a mark are no part of it: a word may have come between them. */
 function* withBlanksApart(old: string, { end, start, text }: Change): Generator<Change> {

@@ -211,6 +211,16 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'See [<strong><em>a</em></strong>](b.md "c") __d__.\n',
   ],
   [
+    'code that moves into an item, with all that stands beside its language',
+    '``` {.a #b}\nc\n```\n- d\n\n  e\n',
+    () => {
+      const code = blockWith('c')
+      editor.removeBlocks([code.id])
+      editor.updateBlock(blockWith('d').id, { children: [code, blockWith('e')] } as never)
+    },
+    '- d\n\n  ``` {.a #b}\n  c\n  ```\n\n  e\n',
+  ],
+  [
     'code without fences, to which a line is added',
     '    a\n\n<section>\n\n</section>\n',
     () => replace('a', 'a\\n  b'),
@@ -237,6 +247,12 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
       editor.updateBlock(blockWith('One').id, { children: [{ ...two, content: 'Three' }] } as never)
     },
     '> [!NOTE]\n> One __a__ \n>\n> Three\n',
+  ],
+  [
+    'an alert, from which the paragraph above a video goes',
+    '> [!NOTE]\nOne\n<video src="a.mp4"></video>\n',
+    () => editor.removeBlocks([blockWith('One').id]),
+    '> [!NOTE]\n> <video src="a.mp4"></video>\n',
   ],
   [
     'a quote that ends in an address, to which a paragraph is added',
@@ -424,6 +440,24 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
   expect(open(after).write(editor.document)).toBe(after)
 })
 
+test('what is nested below an empty paragraph stays when something else is written', () => {
+  const written = open('One\n\nTwo\n\n## Three\nFour\nFive\n')
+  const two = blockWith('Two')
+  editor.removeBlocks([two.id])
+  insertBelow('One', { type: 'paragraph', children: [two] })
+  expect(written.write(editor.document)).toBe('One\n\n\nTwo\n\n## Three\nFour\nFive\n')
+  replace('Five', 'Six')
+  expect(written.write(editor.document)).toBe('One\n\n\nTwo\n\n## Three\nFour\nSix\n')
+})
+
+test('a comment stays where it is by now when another block is edited', () => {
+  const written = open('\n- a\n<!-- b -->\n\n- c\n')
+  editor.removeBlocks([blockWith('a').id])
+  expect(written.write(editor.document)).toBe('\n<!-- b -->\n\n- c\n')
+  replace('c', 'd')
+  expect(written.write(editor.document)).toBe('\n<!-- b -->\n\n- d\n')
+})
+
 test('a change that is taken back leaves no trace', () => {
   const before = 'One line\nthat _wraps_,\nsee [a][1].\n\n[1]: https://a.b\n'
   const written = open(before)
@@ -437,10 +471,10 @@ test('a change that is taken back leaves no trace', () => {
 })
 
 test('a colour is kept beside the text as it was written, for every reader', () => {
-  const written = open('\n# T\n\n* a __b__\n')
+  const written = open('\ufeff\n# T\n\n* a __b__\n')
   editor.updateBlock(editor.document[1]!, { props: { backgroundColor: 'red' } } as never)
   const text = written.write(editor.document)
-  expect(text).toMatch(/^# T\n\n\* a __b__\n<!-- corvana-document-color-state:\S+ -->\n$/)
+  expect(text).toMatch(/^\ufeff# T\n\n\* a __b__\n<!-- corvana-document-color-state:\S+ -->\n$/)
   expect(markdownToBlocks(editor, text)[1]!.props).toMatchObject({ backgroundColor: 'red' })
   open(text)
   expect(editor.document[1]!.props).toMatchObject({ backgroundColor: 'red' })

@@ -165,14 +165,12 @@ export class WrittenText {
    */
   #writeEdit(document: readonly ShownBlock[]): string | undefined {
     const last = this.#versions.at(-1)
-    const { end = 0, start = 0 } = this.#begun ? changedPart(this.#begun.document, document) : {}
-    const begun = end === start + 1 ? this.#begun : undefined
+    const begun = this.#begun && last && isGoingOn(this.#begun, last, document) ? this.#begun : undefined
     const now = this.#withoutWaitingLine(document)
     const goingOn = begun && this.#change(begun.pieces, now)
-    const isGoingOn = goingOn?.isKept === true
-    const change = isGoingOn ? goingOn : this.#change(this.#pieces, now)
+    const old = goingOn?.isKept ? begun!.pieces : this.#pieces
+    const change = goingOn?.isKept ? goingOn : this.#change(old, now)
     this.#begun = !change || change.isKept ? undefined : (begun ?? last)
-    const old = isGoingOn ? begun!.pieces : this.#pieces
     const whole = change && this.#withoutUnusedLabels(change, old, now)
     return whole && this.#finish(whole.pieces, whole.needsColors)
   }
@@ -306,7 +304,8 @@ export class WrittenText {
     const known = unpairedMarks(written)
     const isWhole = (text: string) => unpairedMarks(text).every(mark => known.includes(mark))
     const check = {
-      isRight: (text: string) => reader.read(text) !== undefined && (!arePaired || isWhole(text)),
+      isRight: (text: string, isKept: boolean) =>
+        reader.read(text) !== undefined && (!arePaired || isKept || isWhole(text)),
       isTired: () => reader.isTired,
     }
     const merged = reader.isTired ? undefined : mergeSpelling(old, written, edited, check)
@@ -373,7 +372,11 @@ export class WrittenText {
         const [before, after] = [shown, now].map(list =>
           this.#writer.write(old, list, { isApart, spelled, writer }),
         )
-        const written = old.map(piece => markedText(piece, spelled.has(piece), isApart)).join('')
+        const written = old
+          .map((piece, place) =>
+            markedText(piece, spelled.has(piece), isApart && isBesideNew(old, place, spelled)),
+          )
+          .join('')
         return this.#merge([before!, written, after!], reader, arePaired)
       }
       const close = merge(false)
@@ -384,7 +387,8 @@ export class WrittenText {
   }
 
   #writeAnew(document: readonly ShownBlock[]): string {
-    return this.#withHead(blocksToStoredMarkdown({ document, schema: this.#source.schema }), '')
+    const text = blocksToStoredMarkdown({ document, schema: this.#source.schema })
+    return this.#withHead(text, /^\ufeff?/.exec(this.#lead)![0])
   }
 
   #finish(pieces: Piece[], needsColors: boolean): string {
@@ -397,7 +401,7 @@ export class WrittenText {
     if (!this.#frontMatter && splitFrontMatter(body).frontmatter) body = body.replace(/^---/, '***')
     const lines = body && !body.endsWith('\n') ? `${body}\n` : body
     const stored = appendTrailers(lines, tableWidthsOf(blocks), this.#hasColors ? colorsOf(blocks) : null)
-    return stored === lines ? this.#withHead(body) : this.#withHead(stored, '')
+    return stored === lines ? this.#withHead(body) : this.#withHead(stored, /^\ufeff?/.exec(this.#lead)![0])
   }
 
   #withHead(text: string, lead = this.#leadOf(text)): string {
@@ -410,6 +414,13 @@ export class WrittenText {
   #leadOf(text: string): string {
     return /^ {0,3}#[ \t]/.test(text) ? this.#lead : this.#lead.replace(/(?<![ \t\r\n])[ \t\r\n]+$/, '')
   }
+}
+
+/** Whether the only block that has changed since a version had begun to change when it was last saved. */
+function isGoingOn(begun: Version, last: Version, document: readonly ShownBlock[]): boolean {
+  const { end, start } = changedPart(begun.document, document)
+  const saved = last.document.find(({ id }) => id === document[start]?.id)
+  return end === start + 1 && saved !== undefined && !begun.document.includes(saved)
 }
 
 function wholePiece(body: string, blocks: BlockRecord[]): ReadPiece[] {
@@ -429,7 +440,7 @@ function splitText(markdown: string) {
   const whole = splitTrailers(body)
   const hasTrailers = whole.colors !== undefined || whole.tableWidths !== undefined
   // Blank lines above the title are no paragraphs, unless trailers count them.
-  const lead = hasTrailers ? '' : /^\ufeff?(?:(?:[ \t]*\r?\n)+(?= {0,3}#[ \t]))?/.exec(body)![0]
+  const [lead] = (hasTrailers ? /^\ufeff?/ : /^\ufeff?(?:(?:[ \t]*\r?\n)+(?= {0,3}#[ \t]))?/).exec(body)!
   return { body, frontMatter, lead, parts: lead ? splitTrailers(body.slice(lead.length)) : whole }
 }
 
@@ -465,20 +476,25 @@ function findSuspect(
   const at = old.findLastIndex(({ shown }) => shown.some(({ id }) => above.has(id)))
   // The nearest, and of two that are as near the one below.
   const distanceOf = (place: number) => Math.abs(place - at - 0.1)
-  return [...old.keys()]
+  const suspects = [...old.keys()]
     .toSorted((one, other) => distanceOf(one) - distanceOf(other))
     .map(place => old[place]!)
-    .find(piece => piece.blocks.length > 0 && !spelled.has(piece))
+    .filter(piece => piece.blocks.length > 0 && !spelled.has(piece))
+  return suspects.find(({ isMet }) => isMet) ?? suspects[0]
+}
+
+/** Whether a piece may be read otherwise than before for what stands beside it. What no block shows goes along. */
+function isBesideNew(pieces: readonly Piece[], place: number, spelled: ReadonlySet<Piece>): boolean {
+  const { blocks, isMet = false } = pieces[place]!
+  const isNew = (piece: Piece | undefined) => piece !== undefined && (piece.isMet || spelled.has(piece))
+  return isMet || (blocks.length === 0 && [-1, 1].some(step => isNew(pieces[place + step])))
 }
 
 /** A piece as it was written, with marks around what no block shows. */
-function markedText({ blocks, gap, isMet, text }: Piece, isSpelled: boolean, isApart: boolean): string {
+function markedText({ blocks, gap, text }: Piece, isSpelled: boolean, isApart: boolean): string {
   const [first] = blocks
   const apart = isApart && gap === '\n' ? '\n' : ''
-  if (first)
-    return (
-      gap + (isMet ? apart : '') + (isSpelled && first.type !== 'codeBlock' ? withUnseenMarked(text) : text)
-    )
+  if (first) return apart + gap + (isSpelled && first.type !== 'codeBlock' ? withUnseenMarked(text) : text)
   if (!text) return gap
   // Blank lines above the last one are paragraphs, which are shown.
   const end = gap.search(/(?:\n[^\n]*){0,2}$/)
@@ -512,20 +528,24 @@ function withShown(
   const result: (Piece & { shown: ShownBlock[] })[] = []
   let [next, until, from] = [0, 0, 0]
   for (const { blocks, emptyParagraphs, gap, text } of pieces) {
-    const start = from + emptyParagraphs.length
-    const end = start + blocks.length
+    const end = from + emptyParagraphs.length + blocks.length
     let piece = result.at(-1)
     if (piece && from < until) {
       piece.blocks = [...piece.blocks, ...wanted.slice(from, end)]
       if (text) piece.text += gap + text
       else result.push({ blocks: [], emptyParagraphs: [], gap, shown: [], text })
     } else {
+      // A block that goes on below an empty paragraph has the line end of that in its own text.
+      const joined = emptyParagraphs.findIndex((_, index) => records[next + index]!.length !== 1)
+      const count = joined === -1 ? emptyParagraphs.length : joined
+      const lines = gap.split('\n')
+      const cut = lines.length - emptyParagraphs.length + count
       piece = {
-        blocks: wanted.slice(start, end),
-        emptyParagraphs: wanted.slice(from, start),
-        gap,
+        blocks: wanted.slice(from + count, end),
+        emptyParagraphs: wanted.slice(from, from + count),
+        gap: lines.slice(0, cut).join('\n'),
         shown: [],
-        text,
+        text: ['', ...lines.slice(cut)].join('\n') + text,
       }
       result.push(piece)
     }
@@ -535,5 +555,6 @@ function withShown(
     }
     from = end
   }
-  return result
+  const hasEnd = pieces.at(-1)?.text === '' && result.at(-1)?.text !== ''
+  return hasEnd ? [...result, { blocks: [], emptyParagraphs: [], gap: '', shown: [], text: '' }] : result
 }
