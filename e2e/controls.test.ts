@@ -125,6 +125,24 @@ describe('overlays', () => {
     },
   )
 
+  // A busy page hears both keys in one go.
+  test.each(['dropdown-menu', 'select'])('%s has Enter choose what an arrow key has led to', async name => {
+    await trigger(name).focus()
+    await page.keyboard.press('Enter')
+    const list = page.locator(':is([role=menu], [role=listbox])[data-state=open]')
+    await holdsFocus(list)
+    const [before, after] = await list.evaluate(element => {
+      const at = () => [...element.querySelectorAll('[role]')].indexOf(document.activeElement!)
+      const first = at()
+      const arrow = { bubbles: true, cancelable: true, key: 'ArrowDown' }
+      document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', arrow))
+      return [first, at()]
+    })
+    expect(after).toBeGreaterThan(before!)
+    await page.keyboard.press('Escape')
+    await list.waitFor({ state: 'detached' })
+  })
+
   test.each(['dialog', 'dropdown-menu'])('%s leaves the focus to what the user has turned to', async name => {
     const other = trigger('popover')
     await trigger(name).focus()

@@ -145,11 +145,21 @@ test('what deletes or makes a task does so once, however it is pressed', async (
   expect((await titles()).sort()).toEqual(['Five', 'Four', 'One', 'Three', 'Two'])
 
   const remove = page.getByRole('button', { name: 'Delete task' })
+  const box = scheduled(page).getByRole('textbox', { name: /^(Message this chat|Queue the next)/ })
   const presses = [
     () => remove.dblclick(),
     async () => {
+      const rows = scheduled(page).getByRole('listitem')
+      await rows.first().click()
+      await page.keyboard.type('Half a ')
+      await rows.last().click()
+      await expect.poll(() => box.inputValue()).toBe('')
       await remove.click()
+      await expect.poll(() => box.inputValue()).toBe('Half a ')
+      // It sends nothing in the chat that is shown now, and what is typed is for that again.
       await page.keyboard.press('Enter')
+      await page.keyboard.type('word')
+      await expect.poll(() => box.inputValue()).toBe('Half a word')
     },
     async () => {
       await remove.focus()

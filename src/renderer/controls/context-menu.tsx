@@ -1,6 +1,7 @@
 import { ContextMenu as Primitive } from 'radix-ui'
 import type { ComponentProps } from 'react'
 import { cn } from './cn.ts'
+import { moveAtOnce } from './menu-keys.ts'
 import { menuPanelClass } from './menu-look.ts'
 import { menuParts, menuRoomClass } from './menu-parts.tsx'
 import { type PortalTarget, usePortalTarget } from './portal-container.tsx'
@@ -32,6 +33,7 @@ export function ContextMenuContent({
         className={cn(menuPanelClass, menuRoomClass['context-menu'], className)}
         onBlur={passFocusOn}
         onCloseAutoFocus={unlessFocusMoved(onCloseAutoFocus)}
+        onKeyDownCapture={moveAtOnce}
         {...props}
       />
     </Primitive.Portal>

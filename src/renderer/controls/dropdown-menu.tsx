@@ -1,6 +1,7 @@
 import { DropdownMenu as Primitive } from 'radix-ui'
 import type { ComponentProps } from 'react'
 import { cn } from './cn.ts'
+import { moveAtOnce } from './menu-keys.ts'
 import { menuPanelClass } from './menu-look.ts'
 import { menuParts, menuRoomClass } from './menu-parts.tsx'
 import { type PortalTarget, usePortalTarget } from './portal-container.tsx'
@@ -34,6 +35,7 @@ export function DropdownMenuContent({
         className={cn(menuPanelClass, menuRoomClass['dropdown-menu'], className)}
         onBlur={passFocusOn}
         onCloseAutoFocus={unlessFocusMoved(onCloseAutoFocus)}
+        onKeyDownCapture={moveAtOnce}
         {...props}
       />
     </Primitive.Portal>

@@ -1,6 +1,7 @@
 import { Menubar as Primitive } from 'radix-ui'
 import type { ComponentProps } from 'react'
 import { cn } from './cn.ts'
+import { moveAtOnce } from './menu-keys.ts'
 import { menuPanelClass } from './menu-look.ts'
 import { menuParts, menuRoomClass } from './menu-parts.tsx'
 import { type PortalTarget, usePortalTarget } from './portal-container.tsx'
@@ -56,6 +57,7 @@ export function MenubarContent({
         sideOffset={sideOffset}
         className={cn(menuPanelClass, menuRoomClass.menubar, className)}
         onCloseAutoFocus={unlessFocusMoved(onCloseAutoFocus)}
+        onKeyDownCapture={moveAtOnce}
         {...props}
       />
     </Primitive.Portal>

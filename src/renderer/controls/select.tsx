@@ -3,6 +3,7 @@ import { Select as Primitive } from 'radix-ui'
 import type { ComponentProps } from 'react'
 import { cn } from './cn.ts'
 import { fieldClass } from './input.tsx'
+import { moveAtOnce } from './menu-keys.ts'
 import { menuItemClass, menuLabelClass, menuPanelClass, menuSeparatorClass } from './menu-look.ts'
 import { type PortalTarget, usePortalTarget } from './portal-container.tsx'
 
@@ -68,6 +69,7 @@ export function SelectContent({
           'origin-(--radix-select-content-transform-origin) overflow-hidden p-0',
           className,
         )}
+        onKeyDownCapture={moveAtOnce}
         {...props}
       >
         <Primitive.ScrollUpButton className="flex h-5 shrink-0 items-center justify-center text-muted-foreground">

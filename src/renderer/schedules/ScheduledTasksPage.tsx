@@ -7,9 +7,9 @@ import {
   PlusIcon,
   Trash2Icon,
 } from 'lucide-react'
-import { Fragment, useCallback, useEffect, useRef, useState } from 'react'
+import { Fragment, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { ipc } from '../base/ipc.ts'
-import { turnKeyboard, useTakesLetters } from '../base/keyboard.ts'
+import { isKeyboardFree, stayAt, turnKeyboard, useTakesLetters } from '../base/keyboard.ts'
 import { onWindowEvent } from '../base/window-events.ts'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
@@ -116,6 +116,16 @@ function ScheduledTasks({ projectId, workspacePath }: StartPageProps & { project
   // Letters belong to the chat, if there is one.
   useTakesLetters(!selected, { element: () => heading.current, focus: () => heading.current?.focus() })
 
+  const page = useRef<HTMLElement>(null)
+  const shownId = useRef<string>(undefined)
+  // Nobody has turned to what is shown instead of a deleted task: Enter sends nothing that is half written there.
+  useLayoutEffect(() => {
+    const isGone = shownId.current !== undefined && !tasks.some(({ id }) => id === shownId.current)
+    shownId.current = selected?.id
+    const row = page.current?.querySelector<HTMLElement>('li [aria-current="true"]')
+    if (isGone && row && isKeyboardFree()) stayAt(row)
+  }, [selected?.id, tasks])
+
   const save = async (change: Promise<unknown>): Promise<boolean> => {
     try {
       await change
@@ -161,6 +171,7 @@ function ScheduledTasks({ projectId, workspacePath }: StartPageProps & { project
 
   return (
     <section
+      ref={page}
       aria-label="Scheduled"
       className="@container flex min-h-0 flex-1 flex-col"
       data-testid="scheduled-page"
