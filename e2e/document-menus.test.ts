@@ -159,6 +159,10 @@ test('a table is arranged by hand, and stays so', async () => {
   await page.getByRole('menuitemcheckbox', { name: 'Header column' }).click()
   await page.getByRole('menuitem', { name: 'Duplicate' }).click()
   await expect.poll(saved).toContain('| 1 | 1 | x |')
+  // Words have their menu as before.
+  await editor.getByText('x', { exact: true }).first().dblclick()
+  await page.getByRole('button', { name: 'Bold' }).waitFor()
+  await page.keyboard.press('Escape')
 
   await editor.getByText('x', { exact: true }).first().click()
   await page.keyboard.press('End')

@@ -81,8 +81,11 @@ test.each([
   await editor.locator('.bn-block-outer').last().waitFor()
   await page.mouse.click(frame.x + frame.width - 40, frame.y + frame.height - 30)
   await page.keyboard.type('N')
+  // From elsewhere, too, and with the handle of a block in view.
+  await page.keyboard.press('Control+Home')
+  await editor.locator('.bn-block-outer').last().hover()
   const { x, y, height } = (await editor.boundingBox())!
-  await page.mouse.click(x + 200, y + height + 20)
+  await page.mouse.click(x + 200, y + height + 50)
   await page.keyboard.type('ew')
   await saved.toBe(`# Plan\n\n${after}`)
 })

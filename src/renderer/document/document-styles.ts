@@ -45,9 +45,15 @@ export const documentStyleSpecs = {
   bold: typedStyle(defaultStyleSpecs.bold, '**', '__'),
   italic: typedStyle(defaultStyleSpecs.italic, '*', '_'),
   strike: typedStyle(defaultStyleSpecs.strike, '~~'),
-  // The kit lets code have no other style.
+  // The kit lets code have no other style, and its rule for the second backtick takes what stands before the first one.
   code: createStyleSpecFromTipTapMark(
-    defaultStyleSpecs.code.implementation.mark.extend({ excludes: 'code' }),
+    defaultStyleSpecs.code.implementation.mark.extend({
+      addInputRules() {
+        const typed = markInputRule({ find: /(?<!`)`([^`]+)`$/, type: this.type })
+        return [typed, ...(this.parent?.() ?? []).slice(1)]
+      },
+      excludes: 'code',
+    }),
     'boolean',
   ),
   highlight: elementStyle('highlight', 'mark'),

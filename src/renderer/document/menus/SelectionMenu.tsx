@@ -54,11 +54,9 @@ function focusSelectionMenu({ portalElement }: DocumentEditor): void {
 export function SelectionMenuController() {
   const editor = useDocumentEditor()
   const toolbar = useExtension(FormattingToolbarExtension)
-  const { blockMenuOpen, handlePressed, tableHandleMenuOpen, tableHandleSelectionActive } =
-    useDocumentMenuState()
+  const { blockMenuOpen, handlePressed, tableHandleMenuOpen } = useDocumentMenuState()
   const isSelected = useEditorState({ editor: editor as never, selector: () => isFormattable(editor) })
-  const isMenuOpen = blockMenuOpen || handlePressed || tableHandleMenuOpen
-  const isAllowed = isSelected && !isMenuOpen && !tableHandleSelectionActive
+  const isAllowed = isSelected && !blockMenuOpen && !handlePressed && !tableHandleMenuOpen
 
   useEffect(() => {
     const element = editor.domElement

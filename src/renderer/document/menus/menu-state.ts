@@ -10,8 +10,6 @@ export interface DocumentMenuState {
   handlePressed: boolean
   selectionMenuOpen: boolean
   tableHandleMenuOpen: boolean
-  /** A row or column is selected through its handle. */
-  tableHandleSelectionActive: boolean
 }
 
 const CLOSED: DocumentMenuState = {
@@ -19,7 +17,6 @@ const CLOSED: DocumentMenuState = {
   handlePressed: false,
   selectionMenuOpen: false,
   tableHandleMenuOpen: false,
-  tableHandleSelectionActive: false,
 }
 
 const states = new WeakMap<object, ValueStore<DocumentMenuState>>()

@@ -145,7 +145,6 @@ function DocumentTableHandle({ hideOtherElements, orientation }: TableHandleProp
       dispatch?.(before.tr.setSelection(selected.selection))
       return true
     })
-    changeMenuState(editor, { tableHandleSelectionActive: true })
   }
   const change = (isOpen: boolean) => {
     if (isOpen) {
