@@ -93,12 +93,16 @@ function changeText(transaction: Transaction, old: Node, wanted: Node, position:
   const isWaiting = !old.type.spec.code && !after.at(-1)?.isBlank
   while (isWaiting && before.at(-1)?.isBlank) before.pop()
   const [starts, ends] = [startsOf(before, 0), startsOf(after, 0)]
+  // That word comes before what others have added.
+  const waiting = transaction.selection.head - position - starts.at(-1)!
+  const isAtCursor = waiting > 0 && waiting <= old.content.size - starts.at(-1)!
   for (const { from, index, next, place } of [
     ...stretches(findParts(before, after), after.length),
   ].reverse()) {
     const rest = old.copy(old.content.cut(starts[from]!, starts[index]!))
     const now = old.copy(wanted.content.cut(ends[next]!, ends[place]!))
-    replaceDifference(transaction, rest, now, position + starts[from]!)
+    const isBehind = isAtCursor && from === before.length
+    replaceDifference(transaction, rest, now, position + starts[from]! + (isBehind ? waiting : 0))
   }
 }
 

@@ -216,6 +216,18 @@ test.each([
   expect(store.writes.at(-1)).toBe(`# Plan\n\n${expected}`)
 })
 
+test('the word behind a blank that was just typed comes before what others add there', async () => {
+  const { session, store } = await open('# Plan\n\none two\n\nlast\n', '/p/Plan.md')
+  const { _tiptapEditor: editor } = session.editor
+  session.editor.setTextCursorPosition(session.editor.document[1]!, 'end')
+  editor.commands.insertContent({ text: ' ', type: 'text' })
+  store.writes.push('# Plan\n\none two theirs\n\nlast\n')
+  await session.resource.refresh()
+  editor.commands.insertContent('mine')
+  await vi.advanceTimersByTimeAsync(400)
+  expect(store.writes.at(-1)).toBe('# Plan\n\none two mine theirs\n\nlast\n')
+})
+
 test('a file that is written in pieces is read when it has come to rest', async () => {
   const { session, store, type } = await open('# Plan\n\nfirst\n\nlast\n', '/p/Plan.md')
   const words = () =>

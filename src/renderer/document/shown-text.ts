@@ -115,15 +115,22 @@ export class ShownText {
     const version = this.#now
     const old = editor.document
     const now = new Map(old.map(block => [block.id, block]))
-    const newer = new Map(
+    const edited = new Map(
       before.flatMap(block => {
-        const edited = now.get(block.id)
-        return edited && edited !== block ? [[textWithoutIds(block), edited] as const] : []
+        const own = now.get(block.id)
+        return own && own !== block ? [[block.id, { block, own }] as const] : []
       }),
     )
-    const wanted = (blocks as Block[]).map(block => newer.get(textWithoutIds(block)) ?? block)
+    const merged = new Set<Block>()
+    const made = edited.size > 0 ? matchBlocks(before, blocks as Block[]) : []
+    const wanted = (blocks as Block[]).map((block, place) => {
+      const { block: base, own } = edited.get(made[place]?.id ?? '') ?? {}
+      const both = own && this.#mergeBlock(base!, own, block)
+      if (both) merged.add(own)
+      return both ?? block
+    })
     const known = new Set(wanted.map(textWithoutIds))
-    const kept = new Set(keptBlocks.filter(block => !known.has(textWithoutIds(block))))
+    const kept = new Set(keptBlocks.filter(block => !merged.has(block) && !known.has(textWithoutIds(block))))
     editor.transact(() => {
       const matched = matchBlocks(
         old.filter(block => !kept.has(block)),
@@ -178,6 +185,14 @@ export class ShownText {
       blocks,
       (blocks as Block[]).map((block, place) => this.#shownFor(block, shown[place])),
     )
+  }
+
+  /** A block that two have changed, if it is still one with what both have written. */
+  #mergeBlock(base: Block, own: Block, other: Block): Block | undefined {
+    if (textWithoutIds(base) === textWithoutIds(other)) return own
+    const [old, mine, theirs] = [base, own, other].map(block => this.#textOf(block))
+    const { blocks } = new WrittenText(this.#editor, mergeTexts(old!, mine!, theirs!))
+    return blocks.length === 1 ? (blocks[0] as Block) : undefined
   }
 
   #wordsOf(block: Block): string {

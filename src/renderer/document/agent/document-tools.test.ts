@@ -9,6 +9,7 @@ let close = () => {}
 afterEach(() => {
   close()
   vi.restoreAllMocks()
+  vi.unstubAllGlobals()
 })
 
 /** An open document with an agent at work on it. */
@@ -215,6 +216,20 @@ test('an agent that writes a note back has changed what it read, not what the us
   // What it has written it knows.
   await run('blocknote_update_document', { markdown: changed.replace('Five.', 'Fifth.') })
   expect(store.text).toBe(changed.replace('Three.', 'Three. Mine').replace('Five.', 'Fifth.'))
+})
+
+test('a sentence stands once in which the user writes while the agent’s text for it is being read', async () => {
+  const { editor, run, store } = await open('# Plan\n\nOne two.\n\nThree.\n')
+  await run('blocknote_get_document')
+  editor.setTextCursorPosition(editor.document[1]!, 'end')
+  let isTyped = false
+  vi.stubGlobal('requestIdleCallback', (goOn: () => void) => {
+    if (!isTyped) editor.insertInlineContent(' Mine')
+    isTyped = true
+    goOn()
+  })
+  await run('blocknote_update_document', { markdown: '# Plan\n\nOne and two.\n\nThree.\n' })
+  expect(store.text).toBe('# Plan\n\nOne and two. Mine\n\nThree.\n')
 })
 
 test('what the user writes in a block stays when an agent changes or deletes that block', async () => {

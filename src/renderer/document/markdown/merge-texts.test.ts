@@ -31,7 +31,17 @@ test.each<[string, string, Change, Change, string?]>([
     ['one two three', 'x y'],
     'one two three m\n\nx y\n',
   ],
-  ['one word', 'one two\n\nend\n', ['two', 'two1'], ['two', 'two2'], 'one two1\n\none two2\n\nend\n'],
+  ['one word', 'one two\n\nend\n', ['two', 'two1'], ['two', 'two2'], 'one two1 two2\n\nend\n'],
+  ['one address', '[a](b.md) c\n', ['b', 'b1'], ['b', 'b2'], '[a](b1.md) c\n\n[a](b2.md) c\n'],
+  [
+    'two words',
+    'one two three four\n',
+    ['one two', 'a b'],
+    ['one two', 'c'],
+    'a b three four\n\nc three four\n',
+  ],
+  ['a word that is being written, and its marker', '* wo\n', ['wo', 'word and more'], ['*', '-']],
+  ['a blank, and a word beside it', 'one two\n', ['one', 'one '], ['two', '2']],
   ['the line ends', 'a\n\nb\n', ['b', 'b m'], [/\n/g, '\r\n'], 'a\r\n\r\nb m\r\n'],
   [
     'a block of its own kind',

@@ -102,8 +102,8 @@ function mergeLines(versions: Versions<Line>): readonly Line[] {
     return mergeFences(versions) ?? bothVersions(versions)
   if (lines.some(({ fence, key }) => fence || key === END)) return bothVersions(versions)
   // Who has only divided or joined lines has written nothing that could be lost.
-  if (hasSameWords(base, mine)) return theirs
-  if (hasSameWords(base, theirs)) return mine
+  if (base.length !== mine.length && hasSameWords(base, mine)) return theirs
+  if (base.length !== theirs.length && hasSameWords(base, theirs)) return mine
   const [own, others] = [mine, theirs].map(changed => findAlike(base, changed, textWordsOf, isStill))
   const named = (changed: readonly Line[], places: readonly (number | undefined)[]): NamedLine[] => {
     const shared = places.map((place, index) =>
@@ -122,17 +122,25 @@ interface NamedLine extends Line {
   line: Line
 }
 
+/** Stands for the blank between two words that different people have written in one place. */
+const JOINT = '\ufdd0'
+/** An address has no room for two. */
+const ADDRESS_WITH_JOINT = /(?:\]\([^)]*|\]:\s*\S*|:\/\/\S*|<[^>]*)\ufdd0/
+
 function mergeWords(old: NamedLine, own: NamedLine, other: NamedLine): NamedLine[] {
   let isClear = true
   const [base, mine, theirs] = [old, own, other].map(({ line }) => partsOf(line))
   const parts = mergeChanges(base!, mine!, theirs!, {
     settle(added) {
-      if (added.base.length > 0) isClear = false
+      if (added.base.length > 1) isClear = false
       return [...added.mine, ...added.theirs]
     },
   })
-  const key = parts.map(part => part.key).join('')
-  return isClear ? [{ ...own, line: { ...own.line, key } }] : [own, other]
+  const isJoint = (index: number) => index > 0 && [parts[index - 1]!, parts[index]!].every(isWord)
+  const key = parts.map((part, index) => (isJoint(index) ? JOINT : '') + part.key).join('')
+  return isClear && !ADDRESS_WITH_JOINT.test(key)
+    ? [{ ...own, line: { ...own.line, key: key.replaceAll(JOINT, ' ') } }]
+    : [own, other]
 }
 
 function mergeFences({ base, mine, theirs }: Versions<Line>): readonly Line[] | undefined {
@@ -145,6 +153,7 @@ function mergeFences({ base, mine, theirs }: Versions<Line>): readonly Line[] | 
   return text === undefined ? undefined : [{ ...mine[0]!, key: own[1]! + text.trimEnd() + own[3]! }]
 }
 
+const isWord = ({ key }: Keyed) => /^[\p{L}\p{N}]/u.test(key)
 const partsOf = ({ key }: Line): Keyed[] => (key.match(/[\p{L}\p{N}]+|\s+|./gu) ?? []).map(key => ({ key }))
 const wordsOf = ({ key }: Line): string[] => key.replace(/&#?\w+;/g, ' ').match(/[\p{L}\p{N}]+/gu) ?? []
 /** An item is known by its text: its number follows from the items above it. */
@@ -153,8 +162,9 @@ const textWordsOf = (line: Line) => wordsOf({ ...line, key: line.key.replace(/^[
 const hasSameWords = (some: readonly Line[], others: readonly Line[]) =>
   some.flatMap(wordsOf).join(' ') === others.flatMap(wordsOf).join(' ')
 
-/** Most words stand there still. Else it is another text, in which nothing of the old one has its place. */
+/** Most words stand there still, if only in one that goes on. Else it is another text, in which the old one has no place. */
 function isStill(old: Line, changed: Line): boolean {
+  if (changed.key.startsWith(old.key)) return true
   const [words, others] = [old, changed].map(line => wordsOf(line).map(key => ({ key })))
   const found = findParts(words!, others!).filter(place => place !== undefined)
   return found.length > 0 && found.length * 2 >= words!.length
