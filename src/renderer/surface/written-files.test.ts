@@ -20,3 +20,22 @@ test.each<[string, string, string]>([
   for (const stored of [FIRST, SECOND]) replaced.add({ text: stored })
   expect(replaced.baseOf(text, { text: THIRD }, performance.now()).text).toBe(expected)
 })
+
+test('who adds a row to a table has not read the cell that was written since', () => {
+  const tableOf = (rows: string[][]) =>
+    JSON.stringify(
+      { rows: rows.map(([id, text]) => ({ cells: text ? { 'field-text': text } : {}, id })) },
+      null,
+      2,
+    )
+  const [first, last] = [
+    ['row-1', 'Anna'],
+    ['row-4', 'Ben'],
+  ]
+  const before = tableOf([first!, ['row-2'], last!])
+  const replaced = new ReplacedTexts()
+  replaced.add({ text: before })
+  const newest = { text: tableOf([first!, ['row-2', 'Clara'], last!]) }
+  const theirs = tableOf([first!, ['row-3', 'Dora'], ['row-2'], last!])
+  expect(replaced.baseOf(theirs, newest, performance.now()).text).toBe(before)
+})

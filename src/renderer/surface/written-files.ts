@@ -42,13 +42,14 @@ export async function readAtRest(
   return stored
 }
 
+const JSON_START = /^[[{]/
 /** Less may well stand further up, too. */
 const END_LENGTH = 12
 
 /** What ends as it did before has been written to its end, but for a word that is another one now. So has closed JSON. */
 function isWhole(text: string | undefined, known: string | undefined): boolean {
   if (text === undefined || known === undefined) return false
-  if (/^[[{]/.test(text) && /[\]}]\s*$/.test(text.slice(-10))) return true
+  if (JSON_START.test(text) && /[\]}]\s*$/.test(text.slice(-10))) return true
   if (text.includes(known.trimEnd().slice(-END_LENGTH))) return true
   const words = wordsOf(lastLineOf(known))
   const kept = new Set(wordsOf(lastLineOf(text)))
@@ -131,14 +132,22 @@ function changedRuns(old: string, text: string) {
   while (start < shorter && old[start] === text[start]) start++
   let end = 0
   while (end < shorter - start && old[old.length - 1 - end] === text[text.length - 1 - end]) end++
-  const [before, after] = [old, text].map(whole => {
-    const words = wordsWithEnds(whole.slice(Math.max(0, start - AROUND), whole.length - end + AROUND))
-    return new Set(
-      words.slice(ENDS.length).map((_, index) => words.slice(index, index + RUN_LENGTH).join(' ')),
-    )
-  }) as [Set<string>, Set<string>]
-  return {
-    added: [...after].filter(run => !before.has(run)),
-    removed: [...before].filter(run => !after.has(run)),
-  }
+  const [before, after] = [old, text].map(whole =>
+    wordsWithEnds(whole.slice(Math.max(0, start - AROUND), whole.length - end + AROUND)),
+  ) as [string[], string[]]
+  const [added, removed] = [newRuns(before, after), newRuns(after, before)]
+  // The words around a new one stand everywhere there.
+  return JSON_START.test(text)
+    ? { added: added.filter(run => hasNew(run, old)), removed: removed.filter(run => hasNew(run, text)) }
+    : { added, removed }
+}
+
+const hasNew = (run: string, text: string) =>
+  run.split(' ').some(word => word !== '|' && !text.includes(word))
+
+function newRuns(old: readonly string[], words: readonly string[]): string[] {
+  const runsOf = (all: readonly string[]) =>
+    all.slice(ENDS.length).map((_, index) => all.slice(index, index + RUN_LENGTH).join(' '))
+  const known = new Set(runsOf(old))
+  return runsOf(words).filter(run => !known.has(run))
 }
