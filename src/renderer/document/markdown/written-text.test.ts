@@ -52,6 +52,15 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'Title\n=====\n\n* __one__\n  wrapped up\n\n    * deep\n* two\n\n***\n',
   ],
   [
+    'numbers below a new item, by which one speaks of what is shown',
+    '8. one\n9. two\n   - deep\n\nText\n\n1. same\n1. same\n1. last\n',
+    () => {
+      insertBelow('one', { type: 'numberedListItem', content: 'new' })
+      insertBelow('last', { type: 'numberedListItem', content: 'new' })
+    },
+    '8. one\n9. new\n10. two\n    - deep\n\nText\n\n1. same\n1. same\n1. last\n1. new\n',
+  ],
+  [
     'comments, HTML around blocks and addresses by label',
     '<!-- toc -->\n# T\n\n<details>\n<summary>More</summary>\n\nSee [here][1].\n\n</details>\n\n[1]: https://a.b\n',
     () => replace('See', 'Look'),

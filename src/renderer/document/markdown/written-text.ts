@@ -18,6 +18,7 @@ import { editRows } from './changed-rows.ts'
 import { DocumentLexer } from './document-lexer.ts'
 import { BLOCK_TAGS, readHtmlTag } from './html-text.ts'
 import { LineEnds } from './line-ends.ts'
+import { withNumbersAsShown } from './list-numbers.ts'
 import { type ReadPiece, readingOfMarkdown, readMarkdown } from './markdown-reader.ts'
 import { BlockWriter, blocksToStoredMarkdown, withFrontMatter } from './markdown-writer.ts'
 import { mergeSpelling, unpairedMarks } from './merge-spelling.ts'
@@ -172,7 +173,7 @@ export class WrittenText {
     const change = goingOn?.isKept ? goingOn : this.#change(old, now)
     this.#begun = !change || change.isKept ? undefined : (begun ?? last)
     const whole = change && this.#withoutUnusedLabels(change, old, now)
-    return whole && this.#finish(whole.pieces, whole.needsColors)
+    return whole && this.#finish(withNumbersAsShown(whole.pieces, old), whole.needsColors)
   }
 
   /** The address of a label goes with the last link that names it, as an edit of its own. */

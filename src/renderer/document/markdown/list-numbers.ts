@@ -1,0 +1,67 @@
+import { isListItemType } from '../blocks/document-defaults.ts'
+import type { Piece } from './piece-writer.ts'
+
+interface Item {
+  delimiter: string
+  id: string | undefined
+  number: number
+}
+
+const ITEM = /^( *)(\d{1,9})([.)])/
+
+function itemOf({ blocks, emptyParagraphs, shown, text }: Piece): Item | undefined {
+  const [, , number, delimiter] = (isListItemType(blocks[0]?.type) && ITEM.exec(text)) || []
+  if (!number || blocks.length > 1) return undefined
+  return { delimiter: delimiter!, id: shown[emptyParagraphs.length]?.id, number: Number(number) }
+}
+
+/** The items of numbered lists. What no block shows doesn't end a list. */
+function listsOf(pieces: readonly Piece[]): { item: Item; place: number }[][] {
+  const lists: { item: Item; place: number }[][] = []
+  let above: Item | undefined
+  for (const [place, piece] of pieces.entries()) {
+    if (piece.blocks.length === 0 && piece.emptyParagraphs.length === 0) continue
+    const item = itemOf(piece)
+    const isNext = item && above?.delimiter === item.delimiter && piece.emptyParagraphs.length === 0
+    if (isNext) lists.at(-1)!.push({ item, place })
+    else if (item) lists.push([{ item, place }])
+    above = item
+  }
+  return lists
+}
+
+/**
+ * Where an item comes, goes or moves, those below it are shown with other numbers, by which one speaks of them. So they have
+ * them in the text, too, unless the list didn't count before: many have the same number before each item.
+ */
+export function withNumbersAsShown(pieces: Piece[], old: readonly Piece[]): Piece[] {
+  const [counted, uncounted] = [new Set<string | undefined>(), new Set<string | undefined>()]
+  for (const list of listsOf(old)) {
+    for (const [index, { item }] of list.slice(1).entries())
+      (item.number === list[index]!.item.number + 1 ? counted : uncounted).add(item.id)
+  }
+  const result = [...pieces]
+  for (const list of listsOf(pieces)) {
+    if (list.some(({ item }) => uncounted.has(item.id)) || !list.some(({ item }) => counted.has(item.id)))
+      continue
+    const first = list[0]!.item.number
+    for (const [index, { item, place }] of list.entries()) {
+      const piece = pieces[place]!
+      if (item.number !== first + index)
+        result[place] = { ...piece, text: withNumber(piece.text, first + index) }
+    }
+  }
+  return result
+}
+
+/** What belongs to the item is indented by the width of its number. */
+function withNumber(text: string, number: number): string {
+  const [marker, indent, old, delimiter] = ITEM.exec(text)!
+  const more = String(number).length - old!.length
+  const [first, ...rest] = text.slice(marker.length).split('\n')
+  const moved = rest.map(line => {
+    if (more > 0) return line.replace(/^(?=[ \t])/, ' '.repeat(more))
+    return line.startsWith(' '.repeat(marker.length + 1)) ? line.slice(-more || 0) : line
+  })
+  return [`${indent}${number}${delimiter}${first}`, ...moved].join('\n')
+}
