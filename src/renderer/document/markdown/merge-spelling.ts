@@ -170,12 +170,11 @@ const GIVING = NEAR.flatMap((isNear): IsGiving[] => [
   isNear,
 ])
 
-type IsFirst = (their: Change, edit: Change | undefined) => boolean
+type IsFirst = (their: Change, edit: Change) => boolean
 
 /** What of theirs stands before an edit at the same place: what begins what it holds or ends the line above, what is seen, all. */
 const FIRST: IsFirst[] = [
-  (their, edit) =>
-    isOpening(their) || (edit?.text.startsWith('\n') === true && !their.text.startsWith(UNSEEN_BLOCK)),
+  (their, edit) => isOpening(their) || (edit.text.startsWith('\n') && !their.text.startsWith(UNSEEN_BLOCK)),
   their => !isUnseen(their),
   () => true,
 ]
@@ -401,7 +400,7 @@ class Merging {
       } else if (their.isMoved) (isUnseen(this.theirs[index]!) ? moved : closing).push(their)
       else {
         const edit = nearest(this.edits, their).find(({ start }) => start === their.start)
-        ;(isFirst(their, edit) ? first : last).push(their)
+        ;(!edit || isFirst(their, edit) ? first : last).push(their)
       }
     }
     const isBelow = ({ text }: Change) => text.startsWith('\n')

@@ -221,6 +221,18 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '- d\n\n  ``` {.a #b}\n  c\n  ```\n\n  e\n',
   ],
   [
+    'an empty paragraph between addresses by label, above which a line is added',
+    '[a][] b\n\n[a]: <https://c.d>\n<!-- e -->\n\n\n[f]: https://g.h\n\n[i][f]\n',
+    () => insertBelow(' b', { type: 'paragraph', content: 'New' }),
+    '[a][] b\nNew\n\n[a]: <https://c.d>\n<!-- e -->\n\n\n[f]: https://g.h\n\n[i][f]\n',
+  ],
+  [
+    'code that looks like an item, which becomes one',
+    'One __a__\n\n    * b\n',
+    () => editor.updateBlock(blockWith('* b').id, { type: 'bulletListItem' }),
+    'One __a__\n\n- \\* b\n',
+  ],
+  [
     'code without fences, to which a line is added',
     '    a\n\n<section>\n\n</section>\n',
     () => replace('a', 'a\\n  b'),
