@@ -113,11 +113,20 @@ export function mergeSpelling(
 function withTheirWords(old: string, edits: Change[], theirs: readonly Change[]): Change[][] {
   const isLabel = ({ end, start, text }: Change) =>
     /^\[.+\]$/.test(text) && /^\(.+\)$/.test(old.slice(start, end))
-  const labels = theirs.filter(isLabel).map(({ end, start, text }) => [old.slice(start, end), text] as const)
-  const known = [...movedLines(old, edits, theirs), ...labels]
+  const labels = theirs.filter(isLabel)
+  const moved = new Map(movedLines(old, edits, theirs))
+  const withLabels = (line: string) =>
+    labels.reduce((text, { end, start, text: label }) => text.replaceAll(old.slice(start, end), label), line)
   const worded = edits.map(edit => ({
     ...edit,
-    text: known.reduce((text, [ours, their]) => text.replaceAll(ours, () => their), edit.text),
+    text: edit.text
+      .split('\n')
+      .map(line => {
+        const ours = line.replace(/^[\s>]+/, '').trimEnd()
+        const their = moved.get(ours)
+        return their === undefined ? withLabels(line) : line.replace(ours, () => their)
+      })
+      .join('\n'),
   }))
   return worded.some(({ text }, index) => text !== edits[index]!.text) ? [worded, edits] : [edits]
 }

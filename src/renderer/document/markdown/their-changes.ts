@@ -24,7 +24,7 @@ export const isUnseen = ({ text }: Change) => text.startsWith(UNSEEN_BLOCK) || t
 
 /** Also the marks of a quote's lines. */
 const blanksAround = (text: string) =>
-  [/^(?:\s|>(?!\S))*/.exec(text)![0], /(?<!\s)\s*$/.exec(text)![0]] as const
+  [/^(?:\s|>(?!\S))*/.exec(text)![0], /(?<!\s)(?:\s|(?<=\n)>)*$/.exec(text)![0]] as const
 
 /** Blanks beside a mark are no part of it: a word may have come between them. */
 function* withBlanksApart(old: string, { end, start, text }: Change): Generator<Change> {

@@ -267,6 +267,22 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '> [!NOTE]\n> <video src="a.mp4"></video>\n',
   ],
   [
+    'the marks of a quote, in which a heading becomes text',
+    '> _One_\n> ## Two\n',
+    () => editor.updateBlock(blockWith('Two').id, { type: 'paragraph' }),
+    '> _One_\n>\n> Two\n',
+  ],
+  [
+    'an address, right behind which a bold word is written',
+    'See __a__ https://b.c\n',
+    () => {
+      const see = blockWith('See')
+      const bold = { type: 'text', text: 'd', styles: { bold: true } }
+      editor.updateBlock(see.id, { content: [...(see.content as object[]), ':', bold] } as never)
+    },
+    'See __a__ <https://b.c>:**d**\n',
+  ],
+  [
     'a quote that ends in an address, to which a paragraph is added',
     '> See https://a.b\n\nOne\n',
     () => {
