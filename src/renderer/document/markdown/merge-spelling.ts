@@ -328,6 +328,7 @@ class Merging {
     for (const isFirst of FIRST) {
       if (best.isKept) break
       const isGood = (chosen: readonly number[]) =>
+        this.#isInOrder(chosen) &&
         isRight(this.#textOf(chosen, isFirst), this.#countKept(chosen) === this.theirs.length)
       const near = this.#nearest(giving)
       const close = firstOf(this.#choices(near), isGood, isTired)
@@ -339,6 +340,18 @@ class Merging {
       if (count > best.count) best = { count, isKept, text: this.#textOf(chosen, isFirst) }
     }
     return best.count === -1 ? undefined : best
+  }
+
+  /** A tag that ends something stands below the one that begins it, wherever both go. */
+  #isInOrder(chosen: readonly number[]): boolean {
+    const blocks = chosen.flatMap((level, index) =>
+      this.theirs[index]!.text.startsWith(UNSEEN_BLOCK) ? (this.#wayAt(index, level) ?? []) : [],
+    )
+    return blocks.every((block, index) => {
+      const above = blocks[index - 1]
+      if (!above || above.start < block.start) return true
+      return above.start === block.start && (!above.isMoved || block.isMoved === true)
+    })
   }
 
   #countKept(chosen: readonly number[]): number {

@@ -157,7 +157,7 @@ export class PieceWriter {
     const more = emptyCount - (piece?.emptyParagraphs.length ?? 0)
     const isFirstNow = isApart && !above && old.slice(0, place).some(({ blocks }) => blocks.length > 0)
     if (piece && place && old[place - 1]!.blocks.length === 0 && more >= 0 && !isFirstNow) {
-      const isNear = part.isNew || above?.isNew || piece.isMet
+      const isNear = piece.text !== '' && (part.isNew || above?.isNew || piece.isMet)
       const isWide = isApart && isNear && (more > 0 || piece.gap === '\n')
       return isWide ? '\n'.repeat(emptyCount + 2) : '\n'.repeat(more) + piece.gap
     }

@@ -233,6 +233,12 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'One __a__\n\n- \\* b\n',
   ],
   [
+    'code without fences, which gets them for an empty line above it',
+    '\ta\n\n<section>\n\n</section>\n',
+    () => replace('a', '\\na'),
+    '```\n\na\n```\n\n<section>\n\n</section>\n',
+  ],
+  [
     'code without fences, to which a line is added',
     '    a\n\n<section>\n\n</section>\n',
     () => replace('a', 'a\\n  b'),
