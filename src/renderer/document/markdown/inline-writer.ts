@@ -403,14 +403,14 @@ function itemHtml(item: InlineItem, escapeText = escapeHtmlText): string {
 
 /** A bare address ends with a blank, or with marks before one, and begins behind a blank, which a line can't begin with. */
 function standsApart(items: readonly InlineItem[], index: number): boolean {
-  const below = items[index + 1]
-  const above = items
-    .slice(Math.max(0, index - 2), index)
-    .map(item => (item.type === 'text' ? item.text : 'x'))
-    .join('')
+  const textOf = (start: number, end: number) =>
+    items
+      .slice(Math.max(0, start), end)
+      .map(item => (item.type === 'text' ? item.text : 'x'))
+      .join('')
   return (
-    /(?:^|[\n(]|[^\s][ \t]+)$/.test(above) &&
-    (!below || (below.type === 'text' && /^[,.;:!?)]*(?:[ \t]|$)/.test(below.text)))
+    /(?:^|[\n(]|[^\s][ \t]+)$/.test(textOf(index - 2, index)) &&
+    /^[,.;:!?)]*(?:[ \t]|$)/.test(textOf(index + 1, index + 3))
   )
 }
 

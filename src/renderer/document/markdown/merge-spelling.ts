@@ -113,11 +113,20 @@ export function mergeSpelling(
 function withTheirWords(old: string, edits: Change[], theirs: readonly Change[]): Change[][] {
   const isLabel = ({ end, start, text }: Change) =>
     /^\[.+\]$/.test(text) && /^\(.+\)$/.test(old.slice(start, end))
-  const labels = theirs.filter(isLabel).map(({ end, start, text }) => [old.slice(start, end), text] as const)
-  const known = [...movedLines(old, edits, theirs), ...labels]
+  const labels = theirs.filter(isLabel)
+  const moved = new Map(movedLines(old, edits, theirs))
+  const withLabels = (line: string) =>
+    labels.reduce((text, { end, start, text: label }) => text.replaceAll(old.slice(start, end), label), line)
   const worded = edits.map(edit => ({
     ...edit,
-    text: known.reduce((text, [ours, their]) => text.replaceAll(ours, () => their), edit.text),
+    text: edit.text
+      .split('\n')
+      .map(line => {
+        const ours = line.replace(/^[\s>]+/, '').trimEnd()
+        const their = moved.get(ours)
+        return their === undefined ? withLabels(line) : line.replace(ours, () => their)
+      })
+      .join('\n'),
   }))
   return worded.some(({ text }, index) => text !== edits[index]!.text) ? [worded, edits] : [edits]
 }
@@ -170,12 +179,11 @@ const GIVING = NEAR.flatMap((isNear): IsGiving[] => [
   isNear,
 ])
 
-type IsFirst = (their: Change, edit: Change | undefined) => boolean
+type IsFirst = (their: Change, edit: Change) => boolean
 
 /** What of theirs stands before an edit at the same place: what begins what it holds or ends the line above, what is seen, all. */
 const FIRST: IsFirst[] = [
-  (their, edit) =>
-    isOpening(their) || (edit?.text.startsWith('\n') === true && !their.text.startsWith(UNSEEN_BLOCK)),
+  (their, edit) => isOpening(their) || (edit.text.startsWith('\n') && !their.text.startsWith(UNSEEN_BLOCK)),
   their => !isUnseen(their),
   () => true,
 ]
@@ -320,6 +328,7 @@ class Merging {
     for (const isFirst of FIRST) {
       if (best.isKept) break
       const isGood = (chosen: readonly number[]) =>
+        this.#isInOrder(chosen) &&
         isRight(this.#textOf(chosen, isFirst), this.#countKept(chosen) === this.theirs.length)
       const near = this.#nearest(giving)
       const close = firstOf(this.#choices(near), isGood, isTired)
@@ -331,6 +340,18 @@ class Merging {
       if (count > best.count) best = { count, isKept, text: this.#textOf(chosen, isFirst) }
     }
     return best.count === -1 ? undefined : best
+  }
+
+  /** A tag that ends something stands below the one that begins it, wherever both go. */
+  #isInOrder(chosen: readonly number[]): boolean {
+    const blocks = chosen.flatMap((level, index) =>
+      this.theirs[index]!.text.startsWith(UNSEEN_BLOCK) ? (this.#wayAt(index, level) ?? []) : [],
+    )
+    return blocks.every((block, index) => {
+      const above = blocks[index - 1]
+      if (!above || above.start < block.start) return true
+      return above.start === block.start && (!above.isMoved || block.isMoved === true)
+    })
   }
 
   #countKept(chosen: readonly number[]): number {
@@ -401,7 +422,7 @@ class Merging {
       } else if (their.isMoved) (isUnseen(this.theirs[index]!) ? moved : closing).push(their)
       else {
         const edit = nearest(this.edits, their).find(({ start }) => start === their.start)
-        ;(isFirst(their, edit) ? first : last).push(their)
+        ;(!edit || isFirst(their, edit) ? first : last).push(their)
       }
     }
     const isBelow = ({ text }: Change) => text.startsWith('\n')

@@ -138,7 +138,8 @@ export class PieceWriter {
     }
     const end = old.at(-1)!
     if (!end.text) add({ blocks: [], place: old.length - 1, text: '' })
-    return text
+    // Above what no block shows there can be empty paragraphs, too.
+    return text + '\n'.repeat(emptyCount)
   }
 
   #gap(
@@ -156,7 +157,7 @@ export class PieceWriter {
     const more = emptyCount - (piece?.emptyParagraphs.length ?? 0)
     const isFirstNow = isApart && !above && old.slice(0, place).some(({ blocks }) => blocks.length > 0)
     if (piece && place && old[place - 1]!.blocks.length === 0 && more >= 0 && !isFirstNow) {
-      const isNear = part.isNew || above?.isNew || piece.isMet
+      const isNear = piece.text !== '' && (part.isNew || above?.isNew || piece.isMet)
       const isWide = isApart && isNear && (more > 0 || piece.gap === '\n')
       return isWide ? '\n'.repeat(emptyCount + 2) : '\n'.repeat(more) + piece.gap
     }
@@ -226,7 +227,7 @@ interface Surroundings {
   writer: BlockWriter
 }
 
-const alertMarkerOf = (piece: Piece | undefined) => /^> ?(\[!\w+\])/.exec(piece?.text ?? '')?.[1]
+const alertMarkerOf = (piece: Piece | undefined) => /^ {0,3}>[ \t]*(\[!\w+\])/.exec(piece?.text ?? '')?.[1]
 
 const numberOf = (item: { text: string } | undefined) => /^ *(\d{1,9})[.)]/.exec(item?.text ?? '')?.[1]
 
@@ -250,12 +251,13 @@ function newText(
     (isApart ? [above, piece] : [piece, above]).find(item => isListItemType(item?.blocks[0]?.type)) ??
     piece ??
     below
-  const bullet = MARKER.exec(model?.text ?? '')?.[2]
+  const modelText = model?.blocks[0]?.type === 'codeBlock' ? '' : model?.text
+  const bullet = MARKER.exec(modelText ?? '')?.[2]
   const text = writer.writeBlocks(blocks, { bullet, firstNumber: continues ? next : undefined })
   // With blanks before it, a line could belong to the item above it.
   if (isApart && blocks[0]?.type === 'paragraph')
     return text.replace(/^ +/, blanks => '&#32;'.repeat(blanks.length))
-  return withMarkerOf(model?.text, text)
+  return withMarkerOf(modelText, text)
 }
 
 /** A paragraph that could be one with the line below it. HTML goes on to the next blank line. */

@@ -24,7 +24,7 @@ export const isUnseen = ({ text }: Change) => text.startsWith(UNSEEN_BLOCK) || t
 
 /** Also the marks of a quote's lines. */
 const blanksAround = (text: string) =>
-  [/^(?:\s|>(?!\S))*/.exec(text)![0], /(?<!\s)\s*$/.exec(text)![0]] as const
+  [/^(?:\s|>(?!\S))*/.exec(text)![0], /(?<!\s)(?:\s|(?<=\n)>)*$/.exec(text)![0]] as const
 
 /** Blanks beside a mark are no part of it: a word may have come between them. */
 function* withBlanksApart(old: string, { end, start, text }: Change): Generator<Change> {
@@ -69,7 +69,14 @@ export function* theirChanges(old: string, written: string): Generator<Change> {
     const offset = index - length
     length += text.length
     let place = offset - shift
-    while (next && next.start + shift < offset) {
+    // Below code that they have without fences, the fence that we write stands above it.
+    const isAbove = ({ end, start, text: added }: Change) =>
+      start + shift < offset ||
+      (start + shift === offset &&
+        !added &&
+        text.startsWith(UNSEEN_BLOCK) &&
+        /^\s*(?:`{3}|~{3})/.test(old.slice(start, end)))
+    while (next && isAbove(next)) {
       const { end, start, text }: Change = next
       // It may stand within what they have added.
       const part = text.slice(0, offset - start - shift)

@@ -230,6 +230,24 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '- d\n\n  ``` {.a #b}\n  c\n  ```\n\n  e\n',
   ],
   [
+    'an empty paragraph between addresses by label, above which a line is added',
+    '[a][] b\n\n[a]: <https://c.d>\n<!-- e -->\n\n\n[f]: https://g.h\n\n[i][f]\n',
+    () => insertBelow(' b', { type: 'paragraph', content: 'New' }),
+    '[a][] b\nNew\n\n[a]: <https://c.d>\n<!-- e -->\n\n\n[f]: https://g.h\n\n[i][f]\n',
+  ],
+  [
+    'code that looks like an item, which becomes one',
+    'One __a__\n\n    * b\n',
+    () => editor.updateBlock(blockWith('* b').id, { type: 'bulletListItem' }),
+    'One __a__\n\n- \\* b\n',
+  ],
+  [
+    'code without fences, which gets them for an empty line above it',
+    '\ta\n\n<section>\n\n</section>\n',
+    () => replace('a', '\\na'),
+    '```\n\na\n```\n\n<section>\n\n</section>\n',
+  ],
+  [
     'code without fences, to which a line is added',
     '    a\n\n<section>\n\n</section>\n',
     () => replace('a', 'a\\n  b'),
@@ -262,6 +280,22 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '> [!NOTE]\nOne\n<video src="a.mp4"></video>\n',
     () => editor.removeBlocks([blockWith('One').id]),
     '> [!NOTE]\n> <video src="a.mp4"></video>\n',
+  ],
+  [
+    'the marks of a quote, in which a heading becomes text',
+    '> _One_\n> ## Two\n',
+    () => editor.updateBlock(blockWith('Two').id, { type: 'paragraph' }),
+    '> _One_\n>\n> Two\n',
+  ],
+  [
+    'an address, right behind which a bold word is written',
+    'See __a__ https://b.c\n',
+    () => {
+      const see = blockWith('See')
+      const bold = { type: 'text', text: 'd', styles: { bold: true } }
+      editor.updateBlock(see.id, { content: [...(see.content as object[]), ':', bold] } as never)
+    },
+    'See __a__ <https://b.c>:**d**\n',
   ],
   [
     'a quote that ends in an address, to which a paragraph is added',
