@@ -484,6 +484,15 @@ test('what is nested below an empty paragraph stays when something else is writt
   expect(written.write(editor.document)).toBe('One\n\n\nTwo\n\n## Three\nFour\nSix\n')
 })
 
+test('an address by label stays above a list in which items are added', () => {
+  const written = open('[a][b]\n\n[b]: https://c.d\n* e\n    * f\n        * g\n')
+  insertBelow('e', { type: 'paragraph' })
+  const [, list, empty] = editor.document as unknown as BlockRecord[]
+  editor.removeBlocks([empty!.id])
+  editor.updateBlock(list!.id, { children: [{ type: 'bulletListItem' }, ...list!.children] } as never)
+  expect(written.write(editor.document)).toContain('[a][b]\n\n[b]: https://c.d\n* e\n')
+})
+
 test('a comment stays where it is by now when another block is edited', () => {
   const written = open('\n- a\n<!-- b -->\n\n- c\n')
   editor.removeBlocks([blockWith('a').id])
