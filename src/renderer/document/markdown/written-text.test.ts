@@ -195,6 +195,17 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'One\n\n## two\n\nthree\n',
   ],
   [
+    'an address in a row without a last line, behind which a word is added',
+    'a|b\n-|-\nc|<https://d.e>\n',
+    () => {
+      const table = structuredClone(editor.document[0]) as unknown as BlockRecord
+      const { rows } = table.content as TableContentRecord
+      rows[1]!.cells[1]!.content.push({ type: 'text', text: ' f', styles: {} })
+      editor.updateBlock(table.id, { content: table.content } as never)
+    },
+    'a|b\n-|-\nc|<https://d.e> f\n',
+  ],
+  [
     'a table, below which code goes from above a line',
     '|a|b|\n|-|-|\n|c\n```\nd\n```\ne\n',
     () => editor.removeBlocks([blockWith('d').id]),
