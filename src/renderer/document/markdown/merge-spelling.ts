@@ -422,7 +422,10 @@ class Merging {
       } else if (their.isMoved) (isUnseen(this.theirs[index]!) ? moved : closing).push(their)
       else {
         const edit = nearest(this.edits, their).find(({ start }) => start === their.start)
-        ;(!edit || isFirst(their, edit) ? first : last).push(their)
+        // What they have in place of ours, such as the end of a row, can stand before what is added there.
+        if (edit && isFirst(their, edit)) {
+          first.push({ ...their, end: their.start }, { ...their, text: '' })
+        } else (edit ? last : first).push(their)
       }
     }
     const isBelow = ({ text }: Change) => text.startsWith('\n')

@@ -41,7 +41,11 @@ export class TextReader {
     const read = readMarkdown(this.source, { body: text }, { lexer: new DocumentLexer(this.lexer.links) })
     const blocks = storedForm(read.blocks, createBlockMaker(this.source))
     const difference = this.wanted.findIndex((block, index) => !readsAs(blocks[index], block))
-    if (difference === -1 && blocks.length === this.wanted.length) return read
+    if (difference === -1 && blocks.length === this.wanted.length) {
+      // Within a list they would go with what is written there next.
+      const texts = new Set(read.pieces.map(piece => piece.text))
+      return this.labels.every(label => texts.has(label)) ? read : undefined
+    }
     this.rightCount = Math.max(this.rightCount, difference === -1 ? this.wanted.length : difference)
     return undefined
   }

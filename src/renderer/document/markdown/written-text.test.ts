@@ -204,6 +204,17 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'One\n\n## two\n\nthree\n',
   ],
   [
+    'an address in a row without a last line, behind which a word is added',
+    'a|b\n-|-\nc|<https://d.e>\n',
+    () => {
+      const table = structuredClone(editor.document[0]) as unknown as BlockRecord
+      const { rows } = table.content as TableContentRecord
+      rows[1]!.cells[1]!.content.push({ type: 'text', text: ' f', styles: {} })
+      editor.updateBlock(table.id, { content: table.content } as never)
+    },
+    'a|b\n-|-\nc|<https://d.e> f\n',
+  ],
+  [
     'a table, below which code goes from above a line',
     '|a|b|\n|-|-|\n|c\n```\nd\n```\ne\n',
     () => editor.removeBlocks([blockWith('d').id]),
@@ -491,6 +502,15 @@ test('what is nested below an empty paragraph stays when something else is writt
   expect(written.write(editor.document)).toBe('One\n\n\nTwo\n\n## Three\nFour\nFive\n')
   replace('Five', 'Six')
   expect(written.write(editor.document)).toBe('One\n\n\nTwo\n\n## Three\nFour\nSix\n')
+})
+
+test('an address by label stays above a list in which items are added', () => {
+  const written = open('[a][b]\n\n[b]: https://c.d\n* e\n    * f\n        * g\n')
+  insertBelow('e', { type: 'paragraph' })
+  const [, list, empty] = editor.document as unknown as BlockRecord[]
+  editor.removeBlocks([empty!.id])
+  editor.updateBlock(list!.id, { children: [{ type: 'bulletListItem' }, ...list!.children] } as never)
+  expect(written.write(editor.document)).toContain('[a][b]\n\n[b]: https://c.d\n* e\n')
 })
 
 test('a comment stays where it is by now when another block is edited', () => {
