@@ -302,3 +302,25 @@ test('a file keeps every stroke while it gets another name, and looking at it ch
   ).toEqual(['Foreign.canvas', 'Idea.canvas'])
   expect(read('Foreign.canvas')).toBe(foreign)
 })
+
+test('a digit chooses a tool on the canvas that is shown, and on no other', async () => {
+  const other = { id: 'canvas-2', kind: 'canvas', title: 'Other' } as const
+  const { page } = await shared.open({ activeTabId: sketch.id, tabs: [sketch, other] })
+  await canvasShown(page)
+  const turnTo = ({ title }: { title: string }) =>
+    page.getByRole('treeitem', { exact: true, name: title }).click()
+  const chosen = () =>
+    page
+      .locator('section:not([inert]) [aria-label=Tools] [aria-pressed=true]')
+      .evaluateAll(buttons => buttons.map(button => button.getAttribute('aria-label')))
+  await turnTo(other)
+  await expect.poll(chosen).toEqual(['Select — V'])
+  await expect
+    .poll(async () => {
+      await page.keyboard.press('2')
+      return chosen()
+    })
+    .toEqual(['Frame — F'])
+  await turnTo(sketch)
+  await expect.poll(chosen).toEqual(['Select — V'])
+})

@@ -9,6 +9,9 @@ import { scrollsByItself } from './flow/card/own-input.ts'
  */
 export function followKeyboardFocus(editor: Editor): () => void {
   const container = editor.getContainer()
+  // The kit asks nothing else before a digit presses a button of the toolbar, also that of a canvas which nobody sees.
+  const areEnabled = editor.user.getAreKeyboardShortcutsEnabled.bind(editor.user)
+  editor.user.getAreKeyboardShortcutsEnabled = () => editor.getIsFocused() && areEnabled()
   const follow = () => {
     const focused = document.activeElement
     if (container.contains(focused)) editor.focus({ focusContainer: false })

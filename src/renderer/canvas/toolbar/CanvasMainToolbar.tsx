@@ -9,7 +9,7 @@ const { add, mark, pointer, shapes } = CANVAS_TOOLBAR_CATEGORIES
 export function CanvasMainToolbar() {
   const coverEdge = useCoveredEdge('bottom')
   return (
-    <section ref={coverEdge} className="canvas-main-toolbar">
+    <footer ref={coverEdge} className="canvas-main-toolbar">
       <DefaultToolbar maxItems={10} maxSizePx={560} minItems={10} minSizePx={520}>
         <ToolbarCategoryMenu {...pointer} />
         <ToolbarCategoryMenu {...mark} />
@@ -18,6 +18,6 @@ export function CanvasMainToolbar() {
         <ToolbarItem tool="text" />
         <ToolbarCategoryMenu {...add} />
       </DefaultToolbar>
-    </section>
+    </footer>
   )
 }
