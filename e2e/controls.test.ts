@@ -140,7 +140,7 @@ describe('overlays', () => {
     })
     expect(after).toBeGreaterThan(before!)
     await page.keyboard.press('Escape')
-    await list.waitFor({ state: 'detached' })
+    await holdsFocus(trigger(name))
   })
 
   test.each(['dialog', 'dropdown-menu'])('%s leaves the focus to what the user has turned to', async name => {
