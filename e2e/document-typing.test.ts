@@ -203,7 +203,7 @@ test('a picture that is dropped goes into the note, also while a PDF is open in 
   await editor.getByRole('img', { name: 'b.png' }).waitFor()
 })
 
-test('a wide table takes a new column at its visible edge, and an empty place of a database takes nothing', async () => {
+test('a wide table has its buttons at what is seen of it, and an empty place of a database takes nothing', async () => {
   const row = (text: string) => `|${` ${text} |`.repeat(12)}`
   const { editor, page, saved } = await openFile(
     `# Plan\n\n${row('column')}\n${row('---')}\n${row('value')}\n\n${DATABASE}\n\nEnd.\n`,
@@ -216,6 +216,17 @@ test('a wide table takes a new column at its visible edge, and an empty place of
   await page.mouse.down()
   await page.mouse.up()
   await saved.toContain(`${row('value')}  |\n`)
+  const last = editor.getByText('value').last()
+  // Scrolling takes the handles away: they come with the next move.
+  await last.evaluate(cell => {
+    cell.scrollIntoView({ block: 'nearest' })
+    return new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)))
+  })
+  await last.hover()
+  // The handle of the whole table stands beside it.
+  await page.getByRole('button', { name: 'Row menu' }).click({ position: { x: 3, y: 8 }, timeout: 5000 })
+  await page.getByRole('menuitem', { name: 'Duplicate' }).click()
+  await saved.toContain(`${row('value')}  |\n${row('value')}  |\n`)
   await clickAtEndOf(page, editor.getByText('End.'))
   const toolbar = (await editor.locator('[data-multi-table-block]').boundingBox())!
   await page.mouse.click(toolbar.x + toolbar.width / 2, toolbar.y + 18)

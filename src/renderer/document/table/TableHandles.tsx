@@ -17,7 +17,7 @@ import {
   GripVerticalIcon,
   Trash2Icon,
 } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import {
   DropdownMenu,
   DropdownMenuCheckboxItem,
@@ -46,7 +46,7 @@ import {
   type TableOrientation,
   tableCellColors,
 } from './table-content.ts'
-import { DocumentExtendButton, useEdgeOfWideTables } from './WideTableButtons.tsx'
+import { DocumentExtendButton, useEdgeOfWideTables, useRowHandleInSight } from './WideTableButtons.tsx'
 
 const DRAGGING_CLASS = 'document-table-handle-dragging'
 
@@ -127,6 +127,8 @@ function DocumentTableHandle({ hideOtherElements, orientation }: TableHandleProp
       ? { block: state.block as unknown as DocumentBlock, index, orientation }
       : undefined
   const place = opened ?? hovered
+  const button = useRef<HTMLButtonElement>(null)
+  useRowHandleInSight(button, editor, orientation === 'row' ? place?.block.id : undefined)
   if (!place) return null
 
   const cells =
@@ -168,6 +170,7 @@ function DocumentTableHandle({ hideOtherElements, orientation }: TableHandleProp
     <DropdownMenu open={opened !== undefined} onOpenChange={change}>
       <DropdownMenuTrigger asChild>
         <button
+          ref={button}
           aria-label={orientation === 'row' ? 'Row menu' : 'Column menu'}
           className="bn-table-handle document-table-handle focus-ring"
           data-orientation={orientation}

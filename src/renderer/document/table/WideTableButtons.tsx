@@ -1,6 +1,6 @@
 import { TableHandlesExtension } from '@blocknote/core/extensions'
 import { ExtendButton, type ExtendButtonProps, useExtensionState } from '@blocknote/react'
-import { useEffect, useLayoutEffect, useRef } from 'react'
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import type { DocumentEditor } from '../document-schema.ts'
 import { focusText } from '../focus-text.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
@@ -16,13 +16,29 @@ function placesOf(frame: Element) {
   return table && { seen: frame.getBoundingClientRect(), whole: table.getBoundingClientRect() }
 }
 
+const frameOf = (editor: DocumentEditor, id: string | undefined) =>
+  id && editor.domElement?.querySelector(`[data-id="${CSS.escape(id)}"] .tableWrapper`)
+
+/** The kit puts the handle of a row where the whole table begins: it stays where it is before anything is scrolled. */
+export function useRowHandleInSight(
+  handle: RefObject<HTMLElement | null>,
+  editor: DocumentEditor,
+  id: string | undefined,
+): void {
+  useLayoutEffect(() => {
+    const frame = frameOf(editor, id)
+    const style = handle.current?.parentElement?.style
+    if (frame && style) style.translate = `${frame.scrollLeft}px`
+  })
+}
+
 export function DocumentExtendButton(props: ExtendButtonProps) {
   const editor = useDocumentEditor()
   const id = useExtensionState(TableHandlesExtension, { selector: state => state?.block.id })
   const box = useRef<HTMLDivElement>(null)
   // The kit's box around it lies beside the whole table: left there, it would also make the page wider than the window.
   useLayoutEffect(() => {
-    const frame = id && editor.domElement?.querySelector(`[data-id="${CSS.escape(id)}"] .tableWrapper`)
+    const frame = frameOf(editor, id)
     const places = frame ? placesOf(frame) : undefined
     const style = box.current?.parentElement?.style
     if (!places || !style) return
