@@ -287,6 +287,24 @@ test('letters that a busy page finds right behind the key for another Task are f
   expect(readFileSync(path.join(folder, 'One.md'), 'utf8')).toBe('first\n')
 })
 
+test('letters keep their order while a busy page shows what was found', async () => {
+  const opened = await openTwoNotes()
+  await opened.page.evaluate(() => {
+    const end = performance.now() + 2_500
+    const work = () => {
+      const pause = performance.now() + 120
+      while (performance.now() < pause);
+      if (pause < end) setTimeout(work)
+    }
+    work()
+  })
+  await WAYS['by the search']!(opened)
+  await opened.page.keyboard.type('typed early')
+  await expect
+    .poll(() => readFileSync(path.join(opened.folder, 'Two.md'), 'utf8'))
+    .toBe('typed earlysecond\n')
+})
+
 test('who is led to a row before the note is there stays at the row', async () => {
   const { page } = await openTwoNotes()
   await page.keyboard.press('Control+2')
@@ -331,8 +349,9 @@ test.each([0, 1_000])('a file is written in as soon as it has its name, typed af
   await row(page, 'Inbox 7.md').click()
   await page.keyboard.press('F2')
   await page.waitForTimeout(pause)
-  await page.keyboard.type('Letter\n there')
-  await expect.poll(() => read('Letter')).toContain('Hello there')
+  // A blank would press the row, once that has its name.
+  await page.keyboard.type('Letter\n, there')
+  await expect.poll(() => read('Letter')).toContain('Hello, there')
   expect(read('One')).toBe('first\n')
 })
 

@@ -43,6 +43,8 @@ const OPEN_LAYER = `${LAYERS}:not([data-state="closed"])`
 /** Those also while a list within them closes. Others come up beside a text that goes on. */
 const OPENED_LAYER = `${LAYERS}[data-state="open"]`
 
+const MOMENT_MS = 100
+
 const takers = new Set<RefObject<LetterTaker>>()
 let place: Place = 'page'
 /** What the user has asked for, until it is shown. */
@@ -51,6 +53,11 @@ let turn: Promise<unknown> | undefined
 let isStaying = false
 /** A small window has been asked for, or lies over this one. */
 let loan: { giveBack: () => void; isOpen: boolean } | undefined
+/** What was typed in a small window while it closed is still on its way. */
+let lastKeys: Promise<void> | undefined
+let endLastKeys: (() => void) | undefined
+/** They came from a small window, and wait. */
+const broughtBack = new WeakSet<KeyboardEvent>()
 /**
  * Where the user was within each taker, until he turns to something else, and what that was part of: a cell may be gone
  * when he comes back, but not its table.
@@ -132,14 +139,27 @@ export function turnKeyboard<Change extends Promise<unknown> | undefined>(
   to: Place = 'page',
 ): Change {
   place = to
+  if (loan) awaitLastKeys()
   loan = undefined
   lastWithin = new WeakMap()
   giveBacks = new WeakMap()
   turn = undefined
-  if (change) awaitChange(change)
+  if (change || lastKeys) awaitChange(Promise.all([change, lastKeys]))
   isStaying = false
   soon(settle)
   return change as Change
+}
+
+/** What was chosen there may be shown sooner, and would take what is typed next before them. */
+function awaitLastKeys(): void {
+  const arrived = new Promise<void>(resolve => {
+    endLastKeys = resolve
+    setTimeout(resolve, MOMENT_MS)
+  })
+  lastKeys = arrived
+  arrived.then(() => {
+    if (lastKeys === arrived) lastKeys = undefined
+  })
 }
 
 /** What is shown changes at the user's wish, and he stays where he is: what he types for it waits. */
@@ -195,8 +215,15 @@ export function endLoan(): void {
 
 /** They came to a small window that had closed by then, or to a web page that has no use for them. */
 export function takeBackKeys(names: string[]): void {
+  endLastKeys?.()
+  if (names.length === 0) return
+  // A busy page hears of them after what was typed since.
+  const waiting = due().splice(0)
+  const newer = waiting.splice(waiting.findLastIndex(key => broughtBack.has(key as KeyboardEvent)) + 1)
   if (loan) endLoan()
-  for (const key of names.map(earlyKeyOf)) if (!routeToRow(key)) keep(key)
+  const keys = names.map(earlyKeyOf).filter(key => !routeToRow(key))
+  for (const key of keys) broughtBack.add(key)
+  for (const key of [...waiting, ...keys, ...newer]) keep(key)
 }
 
 /** Something lies over the page from now on. The answered function gives the keyboard back. */
@@ -312,8 +339,6 @@ function takerInstead(at: Element): LetterTaker | null | undefined {
   if (to.type) return null
   return to.element()?.contains(at) ? undefined : to
 }
-
-const MOMENT_MS = 100
 
 /**
  * A web page has given the keyboard back, as for a key that leads elsewhere. A busy page hears the next letter before it is

@@ -35,7 +35,8 @@ export async function closing<Answer>(call: Promise<Answer>): Promise<Answer> {
   window.addEventListener('keydown', keep, true)
   try {
     const answer = await call.finally(() => window.removeEventListener('keydown', keep, true))
-    if (typed.length > 0) window.browser.passKeys(typed.map(({ key }) => key))
+    // The page below waits for them, also where there are none.
+    window.browser.passKeys(typed.map(({ key }) => key))
     return answer
   } catch (error) {
     for (const key of typed) {
