@@ -521,6 +521,14 @@ test('a comment stays where it is by now when another block is edited', () => {
   expect(written.write(editor.document)).toBe('\n<!-- b -->\n\n- d\n')
 })
 
+test('a heading that was a line in HTML stays one when the line above it goes', () => {
+  const written = open('One\n\n<p align="center">Two</p>\n')
+  editor.updateBlock(blockWith('Two').id, { type: 'heading', props: { level: 2 } })
+  written.write(editor.document)
+  editor.removeBlocks([blockWith('One').id])
+  expect(written.write(editor.document)).toMatch(/^## Two\n/)
+})
+
 test('a change that is taken back leaves no trace', () => {
   const before = 'One line\nthat _wraps_,\nsee [a][1].\n\n[1]: https://a.b\n'
   const written = open(before)
