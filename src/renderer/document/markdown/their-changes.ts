@@ -46,6 +46,15 @@ function* withBlanksApart(old: string, { end, start, text }: Change): Generator<
   if (below !== belowNow) yield { end, start: to, text: belowNow }
 }
 
+/** A backslash belongs to the sign behind it, not to the marks in whose place it stands. */
+function* withBackslashApart(old: string, change: Change): Generator<Change> {
+  const { end, start, text } = change
+  const isApart = start < end && /(?<!\\)\\$/.test(text) && /^[!-/:-@[-`{-~]/.test(old.slice(end, end + 1))
+  if (!isApart) return yield change
+  yield { end, start, text: text.slice(0, -1) }
+  yield { end, start: end, text: '\\' }
+}
+
 /** A closing tag belongs to the line above it, not to the line ends behind that. */
 function closingAbove(old: string, change: Change): Change {
   let { end, start, text } = change
@@ -59,9 +68,9 @@ function closingAbove(old: string, change: Change): Change {
 
 /** How their text differs from the old one, in its order: what is seen of it, and what isn't. */
 export function* theirChanges(old: string, written: string): Generator<Change> {
-  const seen = changesBetween(old, written.replace(UNSEEN, '')).flatMap(change => [
-    ...withBlanksApart(old, closingAbove(old, change)),
-  ])
+  const seen = changesBetween(old, written.replace(UNSEEN, ''))
+    .flatMap(change => [...withBackslashApart(old, closingAbove(old, change))])
+    .flatMap(change => [...withBlanksApart(old, change)])
   /** How much longer theirs is up to here, and how much of it isn't seen. */
   let [shift, length] = [0, 0]
   let next = seen.shift()

@@ -476,6 +476,16 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '<table>\n<tr><td>a</td></tr>\n</table>\n\n- One\n\n__b__\n',
   ],
   [
+    'a row without outer lines, which begins with a backslash',
+    'a | b\n---|---\n\\[ c | d\n',
+    () => {
+      const { content, id } = editor.document[0]!
+      const edited = JSON.parse(JSON.stringify(content).replace('[ c', 'New [ c'))
+      editor.updateBlock(id, { content: edited } as never)
+    },
+    'a | b\n---|---\nNew \\[ c | d\n',
+  ],
+  [
     'an address by label, whose link is divided',
     'See [a b][1].\n\n[1]: https://c.d\n',
     () => {
