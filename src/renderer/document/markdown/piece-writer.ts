@@ -71,7 +71,7 @@ export class PieceWriter {
       places.push(place)
     }
     addOthers(old.length)
-    return places.map((place, index) => {
+    const pieces = places.map((place, index) => {
       const piece = old[place]!
       const above = places[index - 1]
       const count = piece.emptyParagraphs.length
@@ -80,6 +80,7 @@ export class PieceWriter {
         this.#newGap(piece, above === undefined ? undefined : old[above], count, false)
       return { ...piece, gap, isMet: above !== undefined && above !== place - 1 }
     })
+    return withFirstLinesAbove(pieces)
   }
 
   /** A block as the text has it. */
@@ -225,6 +226,22 @@ interface Surroundings {
   /** What it was before. */
   piece?: Piece
   writer: BlockWriter
+}
+
+/** Below what no block shows, blank lines are no paragraphs before the first text: those that are stand above it all. */
+function withFirstLinesAbove(pieces: readonly Piece[]): Piece[] {
+  const first = pieces.findIndex(({ blocks }) => blocks.length > 0)
+  let above = ''
+  const [top, ...rest] = pieces.map((piece, index) => {
+    const count = index > 0 && index <= first ? piece.emptyParagraphs.length : 0
+    const lines = piece.gap.split('\n')
+    above += lines
+      .slice(0, count)
+      .map(line => `${line}\n`)
+      .join('')
+    return { ...piece, gap: lines.slice(count).join('\n') }
+  })
+  return top ? [{ ...top, gap: above + top.gap }, ...rest] : []
 }
 
 const alertMarkerOf = (piece: Piece | undefined) => /^ {0,3}>[ \t]*(\[!\w+\])/.exec(piece?.text ?? '')?.[1]

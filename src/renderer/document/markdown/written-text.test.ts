@@ -411,7 +411,7 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'an address by label, which goes from between a comment and an empty paragraph',
     '<!-- a -->\nSee [b][1].\n\n[1]: https://c.d\n\n\nTwo\n',
     () => editor.removeBlocks([blockWith('See').id]),
-    '\n<!-- a -->\n\n\nTwo\n',
+    '\n<!-- a -->\n\nTwo\n',
   ],
   [
     'an address by label, whose link moves into an item',
@@ -474,6 +474,12 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '<table>\n<tr><td>a</td></tr>\n</table>\nOne\n\n__b__\n',
     () => editor.updateBlock(blockWith('One').id, { type: 'bulletListItem' }),
     '<table>\n<tr><td>a</td></tr>\n</table>\n\n- One\n\n__b__\n',
+  ],
+  [
+    'a comment at the top, above several empty paragraphs, without the line between them',
+    '\n<!-- a -->\n\nOne\n\n\n\n\nTwo\n',
+    () => editor.removeBlocks([blockWith('One').id]),
+    '\n\n\n\n<!-- a -->\n\nTwo\n',
   ],
   [
     'a row without outer lines, which begins with a backslash',
