@@ -492,6 +492,17 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'a | b\n---|---\nNew \\[ c | d\n',
   ],
   [
+    'a row with fewer cells than its table, which ends with an address by label',
+    '| a | b |\n|---|---|\n| [c][1] |\n\n[1]: https://a.b\n',
+    () => {
+      const { content, id } = editor.document[0]!
+      const edited = JSON.parse(JSON.stringify(content))
+      edited.rows[1].cells[0].content.push({ type: 'text', text: ' more', styles: {} })
+      editor.updateBlock(id, { content: edited } as never)
+    },
+    '| a | b |\n|---|---|\n| [c][1] more |\n\n[1]: https://a.b\n',
+  ],
+  [
     'an address by label, whose link is divided',
     'See [a b][1].\n\n[1]: https://c.d\n',
     () => {
