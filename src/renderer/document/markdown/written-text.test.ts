@@ -578,6 +578,13 @@ test('a colour is kept beside the text as it was written, for every reader', () 
   expect(editor.document[1]!.props).toMatchObject({ backgroundColor: 'red' })
 })
 
+test('a blank typed behind coloured words leaves the other lines as they were written', () => {
+  const written = open('One\n\n__two__\n')
+  const text = { type: 'text', text: 'One ', styles: { backgroundColor: 'blue' } }
+  editor.updateBlock(blockWith('One').id, { content: [text] } as never)
+  expect(written.write(editor.document)).toMatch(/^One\n\n__two__\n/)
+})
+
 test('a colour of a whole table is kept, too', () => {
   const written = open('|a|\n|-|\n|1|\n')
   editor.updateBlock(editor.document[0]!, { props: { textColor: 'red' } } as never)
