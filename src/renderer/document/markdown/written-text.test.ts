@@ -503,6 +503,12 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '| a | b |\n|---|---|\n| [c][1] more |\n\n[1]: https://a.b\n',
   ],
   [
+    'an anchor before a word that goes on with its own letters',
+    '<a name="a"></a>ma b\n',
+    () => replace('ma', 'mama'),
+    '<a name="a"></a>mama b\n',
+  ],
+  [
     'an address by label, whose link is divided',
     'See [a b][1].\n\n[1]: https://c.d\n',
     () => {
