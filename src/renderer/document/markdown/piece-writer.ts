@@ -264,11 +264,8 @@ function newText(
   // Many write the same number before each item.
   const next = Number(number) + (besideAbove.some(item => numberOf(item) === number) ? 0 : 1)
   // Where it was indented it may have stood beside other items.
-  const model =
-    (isApart ? [above, piece] : [piece, above]).find(item => isListItemType(item?.blocks[0]?.type)) ??
-    piece ??
-    below
-  const modelText = model?.blocks[0]?.type === 'codeBlock' ? '' : model?.text
+  const near = piece ? (isApart ? [above, piece] : [piece, above]) : [above, below]
+  const modelText = near.find(item => isListItemType(item?.blocks[0]?.type))?.text
   const bullet = MARKER.exec(modelText ?? '')?.[2]
   const text = writer.writeBlocks(blocks, { bullet, firstNumber: continues ? next : undefined })
   // With blanks before it, a line could belong to the item above it.

@@ -509,6 +509,12 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '<a name="a"></a>mama b\n',
   ],
   [
+    'a wrapped line that looks like an item, and becomes one',
+    'One\n    - two\n\n__b__\n',
+    () => editor.updateBlock(blockWith('two').id, { type: 'bulletListItem' }),
+    'One\n\n- &#32;&#32;&#32;&#32;- two\n\n__b__\n',
+  ],
+  [
     'an address by label, whose link is divided',
     'See [a b][1].\n\n[1]: https://c.d\n',
     () => {
