@@ -515,6 +515,12 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'One\n\n- &#32;&#32;&#32;&#32;- two\n\n__b__\n',
   ],
   [
+    'a number below a comment and an item that shows a box in place of its number',
+    '1. one\n2. [x] two\n\n<!-- a -->\n\nthree\n',
+    () => editor.updateBlock(blockWith('three').id, { type: 'numberedListItem' }),
+    '1. one\n2. [x] two\n\n<!-- a -->\n\n1. three\n',
+  ],
+  [
     'an address by label, whose link is divided',
     'See [a b][1].\n\n[1]: https://c.d\n',
     () => {
