@@ -37,7 +37,7 @@ function tablesIn(blocks: readonly BlockRecord[]): TableContentRecord[] {
   ])
 }
 
-const COLOR_STYLES = new Set(['backgroundColor', 'textColor'])
+export const COLOR_STYLES: ReadonlySet<string> = new Set(['backgroundColor', 'textColor'])
 
 function isKeptKey(key: string): boolean {
   return COLOR_STYLES.has(key) || key === 'textAlignment' || key === 'previewWidth' || key === 'headerCols'

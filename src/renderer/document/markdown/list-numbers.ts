@@ -3,6 +3,8 @@ import type { Piece } from './piece-writer.ts'
 
 interface Item {
   delimiter: string
+  /** It is shown with a box, and without its number. */
+  hasBox: boolean
   id: string | undefined
   number: number
 }
@@ -12,15 +14,19 @@ const ITEM = /^( *)(\d{1,9})([.)])/
 function itemOf({ blocks, emptyParagraphs, shown, text }: Piece): Item | undefined {
   const [, , number, delimiter] = (isListItemType(blocks[0]?.type) && ITEM.exec(text)) || []
   if (!number || blocks.length > 1) return undefined
-  return { delimiter: delimiter!, id: shown[emptyParagraphs.length]?.id, number: Number(number) }
+  const hasBox = blocks[0]!.type === 'checkListItem'
+  return { delimiter: delimiter!, hasBox, id: shown[emptyParagraphs.length]?.id, number: Number(number) }
 }
 
-/** The items of numbered lists. What no block shows doesn't end a list. */
+/** The items of numbered lists. What no block shows doesn't end a list, unless there is no number above it to go on from. */
 function listsOf(pieces: readonly Piece[]): { item: Item; place: number }[][] {
   const lists: { item: Item; place: number }[][] = []
   let above: Item | undefined
   for (const [place, piece] of pieces.entries()) {
-    if (piece.blocks.length === 0 && piece.emptyParagraphs.length === 0) continue
+    if (piece.blocks.length === 0 && piece.emptyParagraphs.length === 0) {
+      if (above?.hasBox) above = undefined
+      continue
+    }
     const item = itemOf(piece)
     const isNext = item && above?.delimiter === item.delimiter && piece.emptyParagraphs.length === 0
     if (isNext) lists.at(-1)!.push({ item, place })

@@ -71,7 +71,7 @@ export class PieceWriter {
       places.push(place)
     }
     addOthers(old.length)
-    return places.map((place, index) => {
+    const pieces = places.map((place, index) => {
       const piece = old[place]!
       const above = places[index - 1]
       const count = piece.emptyParagraphs.length
@@ -80,6 +80,7 @@ export class PieceWriter {
         this.#newGap(piece, above === undefined ? undefined : old[above], count, false)
       return { ...piece, gap, isMet: above !== undefined && above !== place - 1 }
     })
+    return withFirstLinesAbove(pieces)
   }
 
   /** A block as the text has it. */
@@ -227,6 +228,22 @@ interface Surroundings {
   writer: BlockWriter
 }
 
+/** Below what no block shows, blank lines are no paragraphs before the first text: those that are stand above it all. */
+function withFirstLinesAbove(pieces: readonly Piece[]): Piece[] {
+  const first = pieces.findIndex(({ blocks }) => blocks.length > 0)
+  let above = ''
+  const [top, ...rest] = pieces.map((piece, index) => {
+    const count = index > 0 && index <= first ? piece.emptyParagraphs.length : 0
+    const lines = piece.gap.split('\n')
+    above += lines
+      .slice(0, count)
+      .map(line => `${line}\n`)
+      .join('')
+    return { ...piece, gap: lines.slice(count).join('\n') }
+  })
+  return top ? [{ ...top, gap: above + top.gap }, ...rest] : []
+}
+
 const alertMarkerOf = (piece: Piece | undefined) => /^ {0,3}>[ \t]*(\[!\w+\])/.exec(piece?.text ?? '')?.[1]
 
 const numberOf = (item: { text: string } | undefined) => /^ *(\d{1,9})[.)]/.exec(item?.text ?? '')?.[1]
@@ -247,11 +264,8 @@ function newText(
   // Many write the same number before each item.
   const next = Number(number) + (besideAbove.some(item => numberOf(item) === number) ? 0 : 1)
   // Where it was indented it may have stood beside other items.
-  const model =
-    (isApart ? [above, piece] : [piece, above]).find(item => isListItemType(item?.blocks[0]?.type)) ??
-    piece ??
-    below
-  const modelText = model?.blocks[0]?.type === 'codeBlock' ? '' : model?.text
+  const near = piece ? (isApart ? [above, piece] : [piece, above]) : [above, below]
+  const modelText = near.find(item => isListItemType(item?.blocks[0]?.type))?.text
   const bullet = MARKER.exec(modelText ?? '')?.[2]
   const text = writer.writeBlocks(blocks, { bullet, firstNumber: continues ? next : undefined })
   // With blanks before it, a line could belong to the item above it.

@@ -18,6 +18,7 @@ import { flattenGalleries } from '../blocks/gallery.ts'
 import { isAllowedLinkAddress } from '../blocks/link-address.ts'
 import { strictHttpUrl } from '../blocks/link-preview.ts'
 import { canonicalMultiTableText } from '../blocks/multi-table-text.ts'
+import { COLOR_STYLES } from './block-state.ts'
 import { haveSameStyles, InlineBuilder } from './inline-builder.ts'
 import { tableCell } from './table-blocks.ts'
 import { quoteBlock, trimInline } from './text-blocks.ts'
@@ -224,8 +225,9 @@ function withoutLastBlanks(items: InlineItem[]): InlineItem[] {
   return text ? [...items.slice(0, -1), { ...last, text }] : withoutLastBlanks(items.slice(0, -1))
 }
 
+/** Colours stand beside the text, which has no such blanks. */
 function hasUnseenBlanks({ styles }: TextItem): boolean {
-  return Object.keys(styles).every(name => UNSEEN_ON_BLANKS.has(name) || name === 'textColor')
+  return Object.keys(styles).every(name => UNSEEN_ON_BLANKS.has(name) || COLOR_STYLES.has(name))
 }
 
 /** Most content is: then it need not be built again, which is most of what a save would do. */

@@ -89,10 +89,15 @@ function smallest(old: string, { end, start, text }: Change): Change {
 
 const MOST_PLACES = 8
 
+const isWithinWord = (text: string, place: number) =>
+  WORD_CHARACTER.test(text[place - 1] ?? '') && WORD_CHARACTER.test(text[place] ?? '')
+
 /** "a b" becomes "a x b": the blank may be the one before the new word or the one after it. */
 export function placesOf(old: string, change: Change): Change[] {
   const { end, start, text } = change
   if (start < end && text) return [change]
+  // What a word goes on with stands behind it, also where "ma" becomes "mama".
+  if (start === end && isWithinWord((old[start - 1] ?? ' ') + text[0], 1)) return [change]
   const places = [change]
   const isDeleted = start < end
   const isFull = () => places.length >= MOST_PLACES
@@ -106,9 +111,9 @@ export function placesOf(old: string, change: Change): Change[] {
     if (!isDeleted) added = added.slice(1) + added[0]
     places.push({ end: ++to, start: ++from, text: added })
   }
-  const isInWord = (place: number) =>
-    WORD_CHARACTER.test(old[place - 1] ?? '') && WORD_CHARACTER.test(old[place] ?? '')
-  return places.filter(place => place === change || !(isInWord(place.start) || isInWord(place.end)))
+  return places.filter(
+    place => place === change || !(isWithinWord(old, place.start) || isWithinWord(old, place.end)),
+  )
 }
 
 /** Lines go as a whole. */

@@ -46,6 +46,19 @@ function* withBlanksApart(old: string, { end, start, text }: Change): Generator<
   if (below !== belowNow) yield { end, start: to, text: belowNow }
 }
 
+const ROW_END = /(?<=\S)(?:[ \t]*(?<!\\)\|)+[ \t]*$/
+
+/** The end of a row that they leave out is no part of the word before it, and a backslash belongs to the sign behind it. */
+function* withSignsApart(old: string, { end, start, text }: Change): Generator<Change> {
+  const isEscaping = start < end && /(?<!\\)\\$/.test(text) && /^[!-/:-@[-`{-~]/.test(old.slice(end, end + 1))
+  const words = isEscaping ? text.slice(0, -1) : text
+  const rowEnd = words && !words.includes('|') ? ROW_END.exec(old.slice(start, end)) : null
+  const wordEnd = rowEnd ? start + rowEnd.index : end
+  yield { end: wordEnd, start, text: words }
+  if (wordEnd < end) yield { end, start: wordEnd, text: '' }
+  if (isEscaping) yield { end, start: end, text: '\\' }
+}
+
 /** A closing tag belongs to the line above it, not to the line ends behind that. */
 function closingAbove(old: string, change: Change): Change {
   let { end, start, text } = change
@@ -59,9 +72,9 @@ function closingAbove(old: string, change: Change): Change {
 
 /** How their text differs from the old one, in its order: what is seen of it, and what isn't. */
 export function* theirChanges(old: string, written: string): Generator<Change> {
-  const seen = changesBetween(old, written.replace(UNSEEN, '')).flatMap(change => [
-    ...withBlanksApart(old, closingAbove(old, change)),
-  ])
+  const seen = changesBetween(old, written.replace(UNSEEN, ''))
+    .flatMap(change => [...withSignsApart(old, closingAbove(old, change))])
+    .flatMap(change => [...withBlanksApart(old, change)])
   /** How much longer theirs is up to here, and how much of it isn't seen. */
   let [shift, length] = [0, 0]
   let next = seen.shift()

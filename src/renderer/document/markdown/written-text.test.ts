@@ -411,7 +411,7 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'an address by label, which goes from between a comment and an empty paragraph',
     '<!-- a -->\nSee [b][1].\n\n[1]: https://c.d\n\n\nTwo\n',
     () => editor.removeBlocks([blockWith('See').id]),
-    '\n<!-- a -->\n\n\nTwo\n',
+    '\n<!-- a -->\n\nTwo\n',
   ],
   [
     'an address by label, whose link moves into an item',
@@ -476,6 +476,51 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '<table>\n<tr><td>a</td></tr>\n</table>\n\n- One\n\n__b__\n',
   ],
   [
+    'a comment at the top, above several empty paragraphs, without the line between them',
+    '\n<!-- a -->\n\nOne\n\n\n\n\nTwo\n',
+    () => editor.removeBlocks([blockWith('One').id]),
+    '\n\n\n\n<!-- a -->\n\nTwo\n',
+  ],
+  [
+    'a row without outer lines, which begins with a backslash',
+    'a | b\n---|---\n\\[ c | d\n',
+    () => {
+      const { content, id } = editor.document[0]!
+      const edited = JSON.parse(JSON.stringify(content).replace('[ c', 'New [ c'))
+      editor.updateBlock(id, { content: edited } as never)
+    },
+    'a | b\n---|---\nNew \\[ c | d\n',
+  ],
+  [
+    'a row with fewer cells than its table, which ends with an address by label',
+    '| a | b |\n|---|---|\n| [c][1] |\n\n[1]: https://a.b\n',
+    () => {
+      const { content, id } = editor.document[0]!
+      const edited = JSON.parse(JSON.stringify(content))
+      edited.rows[1].cells[0].content.push({ type: 'text', text: ' more', styles: {} })
+      editor.updateBlock(id, { content: edited } as never)
+    },
+    '| a | b |\n|---|---|\n| [c][1] more |\n\n[1]: https://a.b\n',
+  ],
+  [
+    'an anchor before a word that goes on with its own letters',
+    '<a name="a"></a>ma b\n',
+    () => replace('ma', 'mama'),
+    '<a name="a"></a>mama b\n',
+  ],
+  [
+    'a wrapped line that looks like an item, and becomes one',
+    'One\n    - two\n\n__b__\n',
+    () => editor.updateBlock(blockWith('two').id, { type: 'bulletListItem' }),
+    'One\n\n- &#32;&#32;&#32;&#32;- two\n\n__b__\n',
+  ],
+  [
+    'a number below a comment and an item that shows a box in place of its number',
+    '1. one\n2. [x] two\n\n<!-- a -->\n\nthree\n',
+    () => editor.updateBlock(blockWith('three').id, { type: 'numberedListItem' }),
+    '1. one\n2. [x] two\n\n<!-- a -->\n\n1. three\n',
+  ],
+  [
     'an address by label, whose link is divided',
     'See [a b][1].\n\n[1]: https://c.d\n',
     () => {
@@ -521,6 +566,14 @@ test('a comment stays where it is by now when another block is edited', () => {
   expect(written.write(editor.document)).toBe('\n<!-- b -->\n\n- d\n')
 })
 
+test('a heading that was a line in HTML stays one when the line above it goes', () => {
+  const written = open('One\n\n<p align="center">Two</p>\n')
+  editor.updateBlock(blockWith('Two').id, { type: 'heading', props: { level: 2 } })
+  written.write(editor.document)
+  editor.removeBlocks([blockWith('One').id])
+  expect(written.write(editor.document)).toMatch(/^## Two\n/)
+})
+
 test('a change that is taken back leaves no trace', () => {
   const before = 'One line\nthat _wraps_,\nsee [a][1].\n\n[1]: https://a.b\n'
   const written = open(before)
@@ -541,6 +594,13 @@ test('a colour is kept beside the text as it was written, for every reader', () 
   expect(markdownToBlocks(editor, text)[1]!.props).toMatchObject({ backgroundColor: 'red' })
   open(text)
   expect(editor.document[1]!.props).toMatchObject({ backgroundColor: 'red' })
+})
+
+test('a blank typed behind coloured words leaves the other lines as they were written', () => {
+  const written = open('One\n\n__two__\n')
+  const text = { type: 'text', text: 'One ', styles: { backgroundColor: 'blue' } }
+  editor.updateBlock(blockWith('One').id, { content: [text] } as never)
+  expect(written.write(editor.document)).toMatch(/^One\n\n__two__\n/)
 })
 
 test('a colour of a whole table is kept, too', () => {

@@ -417,8 +417,9 @@ export class WrittenText {
   }
 }
 
-/** Whether the only block that has changed since a version had begun to change when it was last saved. */
+/** Whether the only block that has changed since a version had begun to change when it was last saved, and none went since. */
 function isGoingOn(begun: Version, last: Version, document: readonly ShownBlock[]): boolean {
+  if (document.length !== last.document.length) return false
   const { end, start } = changedPart(begun.document, document)
   const saved = last.document.find(({ id }) => id === document[start]?.id)
   return end === start + 1 && saved !== undefined && !begun.document.includes(saved)
