@@ -10,6 +10,13 @@ test.each<[string, string, Change, Change, string?]>([
   ['cells of a row', '|a|b|\n|-|-|\n|1|2|\n', ['|1|', '|1 m|'], ['2|', '2 t|']],
   ['items', '- a\n- b\n- c\n', ['- a', '- a m'], ['- b\n', '- b t\n- t\n']],
   ['a list from which one goes', '1. a\n2. b\n3. c\n', ['1. a\n2.', '1.'], ['b', 'b t'], '1. b t\n3. c\n'],
+  [
+    'an item above an empty one',
+    '1. a\n2. one two\n3.\n',
+    ['2. one two\n3.', '2. m\n3. one two\n4.'],
+    ['one two', 'other'],
+    '1. a\n2. m\n3. other\n4.\n',
+  ],
   ['lines of code', '```js\na\n\nb\n```\n', ['a\n', 'a m\n'], ['\n\nb', '\n\nb t']],
   ['words of a line', 'one two three\n', ['two', 'two m'], ['one', 'One']],
   ['the end of a line', 'one two three\n', ['three', 'three m'], ['three', 'three t'], 'one two three m t\n'],

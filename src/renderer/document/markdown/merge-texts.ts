@@ -15,6 +15,8 @@ interface Line extends Keyed {
   gap: string
   /** What stands between it and the next line. */
   gapBelow?: string
+  /** As it stands there by now, where only its number is another one. */
+  numbered?: string
   /** Of a block that is written in a way of its own, which stands here with all its lines. */
   fence?: Fence
 }
@@ -41,6 +43,8 @@ export function mergeTexts(base: string, mine: string, theirs: string): string {
   const [before, ours, others] = [base, mine, theirs].map(text =>
     linesOf(text.replace(/^\ufeff/, '').replace(TRAILERS, '')),
   )
+  takeNumbersOf(before!, ours!, others!)
+  takeNumbersOf(before!, others!, ours!)
   // How a text ends says nothing where there is none.
   const lines =
     ours!.length === 1
@@ -57,7 +61,36 @@ const MERGING = {
   settle: mergeLines,
 }
 
-const textOf = ({ key }: Line) => (key === END ? '' : key)
+const textOf = ({ key, numbered = key }: Line) => (key === END ? '' : numbered)
+
+/** With what stands before it. */
+const NUMBER = /^[ >]*\d+(?=[.)](?:\s|$))/
+
+/**
+ * An item has another number as soon as one comes above it. Its text is the same, and whoever has changed that has changed
+ * this item.
+ */
+function takeNumbersOf(old: readonly Line[], changed: readonly Line[], others: readonly Line[]): void {
+  const places = findParts(old.map(itemText), changed.map(itemText))
+  const numbers = new Map<string, number[]>()
+  for (const [place, { key }] of others.entries()) {
+    const [number] = NUMBER.exec(key) ?? []
+    const known = numbers.get(number ?? '')
+    if (known) known.push(place)
+    else if (number) numbers.set(number, [place])
+  }
+  for (const [index, { key }] of old.entries()) {
+    const line = changed[places[index] ?? -1]
+    if (!line || line.key === key) continue
+    const [before, now] = [key, line.key].map(text => NUMBER.exec(text)![0])
+    line.numbered = line.key
+    line.key = key
+    const distanceOf = (place: number) => Math.abs(place - index)
+    const [same] = (numbers.get(before!) ?? []).toSorted((one, other) => distanceOf(one) - distanceOf(other))
+    const theirs = others[same ?? -1]
+    if (theirs && theirs.key !== key) theirs.numbered = now + theirs.key.slice(before!.length)
+  }
+}
 
 /** Below another line than the one that it was written below, it stands as far apart as both of them did. */
 function gapOf({ above, gap, key }: Line, now: Line | undefined): string {
@@ -139,7 +172,7 @@ function mergeWords(old: NamedLine, own: NamedLine, other: NamedLine): NamedLine
   const isJoint = (index: number) => index > 0 && [parts[index - 1]!, parts[index]!].every(isWord)
   const key = parts.map((part, index) => (isJoint(index) ? JOINT : '') + part.key).join('')
   return isClear && !ADDRESS_WITH_JOINT.test(key)
-    ? [{ ...own, line: { ...own.line, key: key.replaceAll(JOINT, ' ') } }]
+    ? [{ ...own, line: { ...own.line, key: key.replaceAll(JOINT, ' '), numbered: undefined } }]
     : [own, other]
 }
 
@@ -157,13 +190,16 @@ const isWord = ({ key }: Keyed) => /^[\p{L}\p{N}]/u.test(key)
 const partsOf = ({ key }: Line): Keyed[] => (key.match(/[\p{L}\p{N}]+|\s+|./gu) ?? []).map(key => ({ key }))
 const wordsOf = ({ key }: Line): string[] => key.replace(/&#?\w+;/g, ' ').match(/[\p{L}\p{N}]+/gu) ?? []
 /** An item is known by its text: its number follows from the items above it. */
-const textWordsOf = (line: Line) => wordsOf({ ...line, key: line.key.replace(/^[ >]*\d+[.)](?=\s)/, '') })
+const itemText = ({ key }: Line): Keyed => ({ key: key.replace(NUMBER, number => number.replace(/\d+/, '')) })
+const textWordsOf = (line: Line) => wordsOf({ ...line, ...itemText(line) })
 
 const hasSameWords = (some: readonly Line[], others: readonly Line[]) =>
   some.flatMap(wordsOf).join(' ') === others.flatMap(wordsOf).join(' ')
 
 /** Most words stand there still, if only in one that goes on. Else it is another text, in which the old one has no place. */
 function isStill(old: Line, changed: Line): boolean {
+  // An item that is empty, and no other one.
+  if (textWordsOf(old).length === 0) return textWordsOf(changed).length === 0
   if (changed.key.startsWith(old.key)) return true
   const [words, others] = [old, changed].map(line => wordsOf(line).map(key => ({ key })))
   const found = findParts(words!, others!).filter(place => place !== undefined)
