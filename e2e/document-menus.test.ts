@@ -155,6 +155,11 @@ test('a table is arranged by hand, and stays so', async () => {
   await expect.poll(saved).toContain('| 1 | x |')
   const column = page.getByRole('button', { name: 'Column menu' })
   await editor.getByText('1', { exact: true }).hover()
+  await expect.poll(() => column.boundingBox()).not.toBeNull()
+  // A pointer that comes back while the handle fades out still has it.
+  const handle = (await column.boundingBox())!
+  await editor.getByRole('heading', { name: 'Plan' }).hover()
+  await page.mouse.move(handle.x + 6, handle.y + 8, { steps: 2 })
   await column.click()
   await page.getByRole('menuitemcheckbox', { name: 'Header column' }).click()
   await page.getByRole('menuitem', { name: 'Duplicate' }).click()

@@ -10,8 +10,10 @@ export interface PointerGesture {
   isDrag?: (travel: Point) => boolean
   onStart?: () => void
   onMove: (event: PointerEvent) => void
-  /** The event is a `pointercancel` when the pointer was lost, and nothing let go. */
+  /** The button was let go. */
   onEnd: (hasMoved: boolean, event: PointerEvent) => void
+  /** Escape has broken a drag off, or the pointer was lost: nothing is dropped. Without it a drag can't be broken off. */
+  onCancel?: () => void
   /** What becomes of each event of the drag beyond this. Usually nobody else hears of it. */
   consume?: (event: PointerEvent) => void
   /** What holds the pointer, usually what was pressed; null where the page goes on feeling what lies under it. */
@@ -30,6 +32,7 @@ export function followPointer(
 ): () => void {
   const { clientX, clientY, pointerId } = press
   let hasMoved = false
+  let isCancelled = false
   const end = new AbortController()
 
   const move = (event: PointerEvent) => {
@@ -43,13 +46,23 @@ export function followPointer(
       if (end.signal.aborted) return
     }
     consume(event)
-    gesture.onMove(event)
+    if (!isCancelled) gesture.onMove(event)
   }
   const release = (event: PointerEvent) => {
     if (event.pointerId !== pointerId) return
     if (hasMoved) consume(event)
     stop()
-    gesture.onEnd(hasMoved, event)
+    if (isCancelled) swallowNextClick()
+    else if (event.type === 'pointercancel' && gesture.onCancel) gesture.onCancel()
+    else gesture.onEnd(hasMoved, event)
+  }
+  /** What the pointer does until it is let go is nobody's business then. */
+  const breakOff = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || !hasMoved || isCancelled) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    isCancelled = true
+    gesture.onCancel?.()
   }
   const stop = () => {
     end.abort()
@@ -60,7 +73,18 @@ export function followPointer(
   window.addEventListener('pointermove', move, options)
   window.addEventListener('pointerup', release, options)
   window.addEventListener('pointercancel', release, options)
+  if (gesture.onCancel) window.addEventListener('keydown', breakOff, options)
   return stop
+}
+
+/** Letting go of the button also clicks what both presses have in common. After a drag nobody means that click. */
+export function swallowNextClick(): void {
+  const swallow = (event: Event) => {
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  window.addEventListener('click', swallow, { capture: true })
+  setTimeout(() => window.removeEventListener('click', swallow, { capture: true }))
 }
 
 function capture(handle: Element, pointerId: number): void {

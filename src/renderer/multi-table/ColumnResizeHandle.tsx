@@ -27,6 +27,7 @@ export function ColumnResizeHandle({
     const scale = scaleOf(press.currentTarget)
     onResizeStart()
     followPointer(press, {
+      onCancel: () => onResizeEnd(initialWidth),
       onEnd: () => onResizeEnd(width),
       onMove: ({ clientX }) => {
         width = initialWidth + (clientX - press.clientX) / scale

@@ -34,6 +34,7 @@ export class ColumnDrag {
     editor.ownGesture(
       followPointer(press, {
         isDrag: ({ x, y }) => Math.max(x, y) >= GRID_DRAG_THRESHOLD_PX,
+        onCancel: () => editor.set({ columnDrag: undefined }),
         onEnd: hasMoved => {
           if (!hasMoved) return
           if (target) moveColumn(editor, fieldId, target)

@@ -33,6 +33,7 @@ export function startRowDrag(editor: TableEditor, press: PointerEvent, rowId: st
   editor.ownGesture(
     followPointer(press, {
       isDrag: ({ x, y }) => Math.max(x, y) >= GRID_DRAG_THRESHOLD_PX,
+      onCancel: () => editor.set({ rowDrag: undefined }),
       onEnd: () => {
         if (target) {
           const { rowId: targetId, side } = target

@@ -29,6 +29,10 @@ export function usePointerListReorder({
   function startReorder(press: PointerEvent, id: string) {
     if (press.button !== 0) return
     let target: ListDropTarget | undefined
+    const leave = () => {
+      setDraggingId(undefined)
+      setDropTarget(undefined)
+    }
     stop.current = followPointer(press, {
       isDrag: ({ y }) => y >= REORDER_DRAG_THRESHOLD_PX,
       onStart: () => setDraggingId(id),
@@ -36,10 +40,10 @@ export function usePointerListReorder({
         target = itemAt(listRef.current, clientY)
         setDropTarget(target?.id === id ? undefined : target)
       },
+      onCancel: leave,
       onEnd: () => {
         if (target && target.id !== id) latest.current(id, target.id, target.side)
-        setDraggingId(undefined)
-        setDropTarget(undefined)
+        leave()
       },
     })
   }

@@ -38,9 +38,10 @@ export function useLayerDrag(editor: Editor) {
         target = targetUnder(editor, id, event)
         setDrag({ id, target })
       },
-      onEnd: (_, { type }) => {
+      onCancel: () => setDrag(undefined),
+      onEnd: () => {
         setDrag(undefined)
-        if (target && type === 'pointerup') applyLayerDrop(editor, id, target)
+        if (target) applyLayerDrop(editor, id, target)
       },
     })
   }

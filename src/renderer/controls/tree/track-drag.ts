@@ -1,4 +1,4 @@
-import { followPointer } from '../follow-pointer.ts'
+import { followPointer, swallowNextClick } from '../follow-pointer.ts'
 import { scrollerOf } from '../scroller-of.ts'
 
 /** So far the pointer has to go before a press becomes a drag: a hand is never quite still while it clicks. */
@@ -70,10 +70,14 @@ export function trackDrag(press: PointerEvent, source: HTMLElement, handlers: Dr
       last = { clientX, clientY }
       report()
     },
-    onEnd: (hasMoved, { clientX, clientY, type }) => {
+    onCancel: () => {
       listeners.abort()
-      if (hasMoved && type === 'pointerup') swallowNextClick()
-      if (isDragging && type === 'pointerup') {
+      leaveDrag()
+    },
+    onEnd: (hasMoved, { clientX, clientY }) => {
+      listeners.abort()
+      if (hasMoved) swallowNextClick()
+      if (isDragging) {
         last = { clientX, clientY }
         report()
         handlers.onDrop()
@@ -87,27 +91,7 @@ export function trackDrag(press: PointerEvent, source: HTMLElement, handlers: Dr
     leaveDrag()
   }
 
-  window.addEventListener(
-    'keydown',
-    event => {
-      if (event.key !== 'Escape' || !isDragging) return
-      event.preventDefault()
-      event.stopPropagation()
-      leaveDrag()
-    },
-    { capture: true, signal },
-  )
   window.addEventListener('blur', giveUp, { signal })
-}
-
-/** Letting go of the button also clicks what both presses have in common. After a drag nobody means that click. */
-function swallowNextClick(): void {
-  const swallow = (event: Event) => {
-    event.preventDefault()
-    event.stopPropagation()
-  }
-  window.addEventListener('click', swallow, { capture: true })
-  setTimeout(() => window.removeEventListener('click', swallow, { capture: true }))
 }
 
 function scrollStep({ clientX, clientY }: { clientX: number; clientY: number }, list: DOMRect): number {

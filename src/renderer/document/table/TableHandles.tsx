@@ -17,7 +17,7 @@ import {
   GripVerticalIcon,
   Trash2Icon,
 } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import {
   DropdownMenu,
   DropdownMenuCheckboxItem,
@@ -129,6 +129,16 @@ function DocumentTableHandle({ hideOtherElements, orientation }: TableHandleProp
   const place = opened ?? hovered
   const button = useRef<HTMLButtonElement>(null)
   useRowHandleInSight(button, editor, orientation === 'row' ? place?.block.id : undefined)
+  const isShown = place !== undefined
+  // The kit lets a lifeless copy fade out there: a press has to reach what comes back under the pointer.
+  useLayoutEffect(() => {
+    const box = isShown && button.current?.parentElement
+    if (!box) return undefined
+    box.inert = false
+    return () => {
+      box.inert = true
+    }
+  }, [isShown])
   if (!place) return null
 
   const cells =

@@ -81,10 +81,8 @@ export function moveEmbeddedShape({
   const { clientX, clientY } = press
   const start = editor.getShapePageTransform(shape).point()
   let isMoving = false
-  const listening = new AbortController()
 
   const move = (event: PointerEvent) => {
-    if (listening.signal.aborted) return
     const offset = new Vec(event.clientX - clientX, event.clientY - clientY).div(
       Math.max(MIN_ZOOM, editor.getZoomLevel()),
     )
@@ -99,20 +97,14 @@ export function moveEmbeddedShape({
   const leave = () => {
     if (isMoving) editor.setHintingShapes([])
     isMoving = false
-    listening.abort()
   }
-  /** As in every drag on the canvas. What is let go then is still no business of the canvas. */
-  const breakOff = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || !isMoving) return
-    event.preventDefault()
-    event.stopImmediatePropagation()
-    editor.bailToMark(before)
-    leave()
-  }
-  window.addEventListener('keydown', breakOff, { capture: true, signal: listening.signal })
   const stop = followPointer(press, {
     consume: event => consumeCanvasEvent(editor, event),
     onMove: move,
+    onCancel: () => {
+      editor.bailToMark(before)
+      leave()
+    },
     onEnd: (_, event) => {
       // Of a press that was no move, too: the canvas hasn't heard of its beginning.
       consumeCanvasEvent(editor, event)
