@@ -309,10 +309,9 @@ function writeCodeBlock(language: string, isDisplayMath: boolean, code: string):
   if (isDisplayMath && !/^[ \t]*\$\$[ \t]*$/m.test(code)) return `$$\n${code}\n$$`
   const name = isDisplayMath ? DISPLAY_MATH_LANGUAGE : (COMMON_NAMES[language] ?? language)
   const mark = name.includes('`') ? '~' : '`'
-  const longest = Math.max(
-    0,
-    ...(code.match(mark === '~' ? /^[ \t]*~+/gm : /^[ \t]*`+/gm) ?? []).map(run => run.trim().length),
-  )
+  // A line with more in it doesn't close the code.
+  const runs = code.match(mark === '~' ? /^[ \t]*~+[ \t]*$/gm : /^[ \t]*`+[ \t]*$/gm) ?? []
+  const longest = Math.max(0, ...runs.map(run => run.trim().length))
   const fence = mark.repeat(Math.max(3, longest + 1))
   return `${fence}${name}\n${code}\n${fence}`
 }

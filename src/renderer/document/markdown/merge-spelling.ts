@@ -26,7 +26,7 @@ const LINE_END = /^\s*<\/|^\n(?:=+|-+)$/
 
 const TAG_ALONE = /^.\s*<\/?[a-z][\w-]*(?:\s[^<>]*)?>.$/
 
-const FENCES = /^[ \t>]*(?:`{3}|~{3})/gm
+const FENCES = /^([ \t>]*(?:`{3}|~{3}))[`~]*([^\n]*)/gm
 
 /** What is added begins what it holds. */
 const isOpening = ({ text }: Change) => text.search(TAGS) === 0 && !text.startsWith('</')
@@ -61,7 +61,11 @@ export function unpairedMarks(text: string): string[] {
   const add = (name: string, count: number) => counts.set(name, (counts.get(name) ?? 0) + count)
   for (const [tag, isClosing, name] of text.matchAll(TAGS))
     if (!tag.endsWith('/>')) add(name!, isClosing ? -1 : 1)
-  for (const [fence] of text.matchAll(FENCES)) add(fence, counts.get(fence) ? -1 : 1)
+  for (const [, fence, info] of text.matchAll(FENCES)) {
+    // Behind the one that closes code stands nothing.
+    if (!counts.get(fence!)) add(fence!, 1)
+    else if (!info!.trim()) add(fence!, -1)
+  }
   return [...counts].filter(([, count]) => count !== 0).map(mark => mark.join(' '))
 }
 
@@ -121,28 +125,50 @@ function withTheirWords(old: string, edits: Change[], theirs: readonly Change[])
     ...edit,
     text: edit.text
       .split('\n')
-      .map(line => {
-        const ours = line.replace(/^[\s>]+/, '').trimEnd()
+      .map((line, index) => {
+        const ours = line.replace(MARKS, '').trimEnd()
         const their = moved.get(ours)
-        return their === undefined ? withLabels(line) : line.replace(ours, () => their)
+        if (!their) return withLabels(line)
+        const above = index === 0 ? old.slice(lineOf(old, edit).start, edit.start) : ''
+        return line.replace(ours, () => wrappedBelow(above + line, their))
       })
       .join('\n'),
   }))
   return worded.some(({ text }, index) => text !== edits[index]!.text) ? [worded, edits] : [edits]
 }
 
+const MARKS = /^[\s>]*/
+
+interface MovedLine {
+  marks: string
+  text: string
+}
+
+/** The lines into which they have wrapped it begin as the first one does. */
+function wrappedBelow(line: string, { marks, text }: MovedLine): string {
+  const [now, marker] = /^[\s>]*((?:[-+*]|\d+[.)]) +)?/.exec(line)!
+  if (marks === MARKS.exec(line)![0]) return text
+  return text.replace(/\n[\s>]*/g, `\n${now.replace(marker ?? '', blanks => ' '.repeat(blanks.length))}`)
+}
+
 /** Lines that go from where they stood and are added elsewhere, as we write them and as they do. */
-function* movedLines(old: string, edits: readonly Change[], theirs: readonly Change[]) {
-  const own = theirs.filter(their => !isUnseen(their) && !their.text.includes('\n'))
+function* movedLines(
+  old: string,
+  edits: readonly Change[],
+  theirs: readonly Change[],
+): Generator<[string, MovedLine]> {
+  const own = theirs.filter(their => !isUnseen(their))
   for (const { end, start } of edits) {
     for (let from = start; from < end; from = old.indexOf('\n', from) + 1 || end) {
       const { end: to } = lineOf(old, { end: from, start: from, text: '' })
+      from += MARKS.exec(old.slice(from, to))![0].length
       const ours = old.slice(from, to).trim()
       if (!FIRST_WORD.test(ours) || !edits.some(({ text }) => text.includes(ours))) continue
       const within = own
         .filter(their => their.start >= from && their.end <= to)
         .map(({ end, start, text }) => ({ end: end - from, start: start - from, text }))
-      yield [ours, applied(old.slice(from, to), within).trim()] as const
+      const marks = old.slice(lineOf(old, { end: from, start: from, text: '' }).start, from)
+      yield [ours, { marks, text: applied(old.slice(from, to), within).trim() }]
     }
   }
 }

@@ -78,7 +78,7 @@ export class PieceWriter {
       const gap =
         this.#keptGap(old, above, place, count) ??
         this.#newGap(piece, above === undefined ? undefined : old[above], count, false)
-      return { ...piece, gap, isMet: above !== undefined && above !== place - 1 }
+      return { ...piece, gap, isMet: place > 0 && above !== place - 1 }
     })
     return withFirstLinesAbove(pieces)
   }

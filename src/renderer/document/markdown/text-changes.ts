@@ -15,11 +15,17 @@ const TOKEN = /<\/?[a-z][\w-]*(?:\s[^<>]*)?\/?>|[\p{L}\p{N}]+|[\s\S]/gu
 
 const WORD_CHARACTER = /[\p{L}\p{N}\ud800-\udfff]/u
 
-/** First the words: blanks and marks are everywhere. */
-function findTokens(before: readonly Keyed[], after: readonly Keyed[]): (number | undefined)[] {
+/** First the words, then the line ends where they are as many: blanks and marks are everywhere. */
+function findTokens(
+  before: readonly Keyed[],
+  after: readonly Keyed[],
+  [sign, ...more]: readonly RegExp[] = [WORD_CHARACTER, /\n/],
+): (number | undefined)[] {
+  if (!sign || before.length === 0) return findParts(before, after)
   const [old, now] = [before, after].map(tokens =>
-    [...tokens.keys()].filter(place => WORD_CHARACTER.test(tokens[place]!.key)),
+    [...tokens.keys()].filter(place => sign.test(tokens[place]!.key)),
   ) as [number[], number[]]
+  if (sign !== WORD_CHARACTER && old.length !== now.length) return findParts(before, after)
   const words = findParts(
     old.map(place => before[place]!),
     now.map(place => after[place]!),
@@ -30,7 +36,7 @@ function findTokens(before: readonly Keyed[], after: readonly Keyed[]): (number 
     const word = index < old.length ? words[index] : now.length
     if (word === undefined) continue
     const next = now[word] ?? after.length
-    for (const at of findParts(before.slice(found.length, place), after.slice(start, next))) {
+    for (const at of findTokens(before.slice(found.length, place), after.slice(start, next), more)) {
       found.push(at === undefined ? at : start + at)
     }
     if (index < old.length) found.push(next)

@@ -70,10 +70,22 @@ function closingAbove(old: string, change: Change): Change {
   return { end, start, text }
 }
 
+/** Of "# #1" it is the first sign that they do without: it makes a heading of the line. */
+function fromLineStart(old: string, change: Change): Change {
+  let { end, start } = change
+  if (change.text) return change
+  while (start > 0 && old[start - 1] !== '\n' && old[start - 1] === old[end - 1]) {
+    start--
+    end--
+  }
+  return start === 0 || old[start - 1] === '\n' ? { ...change, end, start } : change
+}
+
 /** How their text differs from the old one, in its order: what is seen of it, and what isn't. */
 export function* theirChanges(old: string, written: string): Generator<Change> {
   const seen = changesBetween(old, written.replace(UNSEEN, ''))
-    .flatMap(change => [...withSignsApart(old, closingAbove(old, change))])
+    .map(change => fromLineStart(old, closingAbove(old, change)))
+    .flatMap(change => [...withSignsApart(old, change)])
     .flatMap(change => [...withBlanksApart(old, change)])
   /** How much longer theirs is up to here, and how much of it isn't seen. */
   let [shift, length] = [0, 0]
