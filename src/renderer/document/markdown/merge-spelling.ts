@@ -111,12 +111,14 @@ export function mergeSpelling(
 }
 
 /**
- * An address that they have by its label has it also where an edit adds it once more, as when a link is divided. So do lines
- * that an edit has moved.
+ * An address that they have by its label has it also where an edit adds it once more, as when a link is divided. So have
+ * the marks of a style, and lines that an edit has moved.
  */
 function withTheirWords(old: string, edits: Change[], theirs: readonly Change[]): Change[][] {
-  const isLabel = ({ end, start, text }: Change) =>
-    /^\[.+\]$/.test(text) && /^\(.+\)$/.test(old.slice(start, end))
+  const isLabel = ({ end, start, text }: Change) => {
+    const ours = old.slice(start, end)
+    return (/^\[.+\]$/.test(text) && /^\(.+\)$/.test(ours)) || [text, ours].every(mark => /^[*_]+$/.test(mark))
+  }
   const labels = theirs.filter(isLabel)
   const moved = new Map(movedLines(old, edits, theirs))
   const withLabels = (line: string) =>

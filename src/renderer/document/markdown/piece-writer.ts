@@ -9,6 +9,7 @@ import { storedAlert, storedForm } from './stored-form.ts'
 /** A block as the editor holds it. The editor gives the same object until the block changes. */
 export interface ShownBlock {
   id: string
+  type?: string
 }
 
 /** What stands between two line ends of a text that is being put together. */

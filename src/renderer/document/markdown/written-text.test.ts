@@ -306,7 +306,7 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
       const bold = { type: 'text', text: 'd', styles: { bold: true } }
       editor.updateBlock(see.id, { content: [...(see.content as object[]), ':', bold] } as never)
     },
-    'See __a__ <https://b.c>:**d**\n',
+    'See __a__ <https://b.c>:__d__\n',
   ],
   [
     'a quote that ends in an address, to which a paragraph is added',

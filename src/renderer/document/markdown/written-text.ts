@@ -258,7 +258,7 @@ export class WrittenText {
 
   /** The empty line that waits for more is no part of the text yet. */
   #withoutWaitingLine(document: readonly ShownBlock[]): readonly ShownBlock[] {
-    const isEmpty = (block: ShownBlock & { type?: string }) => {
+    const isEmpty = (block: ShownBlock) => {
       if (block.type !== 'paragraph') return false
       const [record, ...more] = storedForm([block], this.#make)
       return record !== undefined && more.length === 0 && isEmptyParagraph(record)
@@ -421,8 +421,11 @@ export class WrittenText {
 function isGoingOn(begun: Version, last: Version, document: readonly ShownBlock[]): boolean {
   if (document.length !== last.document.length) return false
   const { end, start } = changedPart(begun.document, document)
-  const saved = last.document.find(({ id }) => id === document[start]?.id)
-  return end === start + 1 && saved !== undefined && !begun.document.includes(saved)
+  const [old, saved] = [begun, last].map(version =>
+    version.document.find(({ id }) => id === document[start]?.id),
+  )
+  // Another kind of block was an edit of its own.
+  return end === start + 1 && saved !== undefined && saved !== old && saved.type === old?.type
 }
 
 function wholePiece(body: string, blocks: BlockRecord[]): ReadPiece[] {
