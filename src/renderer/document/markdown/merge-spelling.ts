@@ -117,7 +117,9 @@ export function mergeSpelling(
 function withTheirWords(old: string, edits: Change[], theirs: readonly Change[]): Change[][] {
   const isLabel = ({ end, start, text }: Change) => {
     const ours = old.slice(start, end)
-    return (/^\[.+\]$/.test(text) && /^\(.+\)$/.test(ours)) || [text, ours].every(mark => /^[*_]+$/.test(mark))
+    return (
+      (/^\[.+\]$/.test(text) && /^\(.+\)$/.test(ours)) || [text, ours].every(mark => /^[*_]+$/.test(mark))
+    )
   }
   const labels = theirs.filter(isLabel)
   const moved = new Map(movedLines(old, edits, theirs))

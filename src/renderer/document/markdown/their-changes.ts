@@ -24,10 +24,7 @@ export const isUnseen = ({ text }: Change) => text.startsWith(UNSEEN_BLOCK) || t
 
 /** Also the marks of a quote's lines. In HTML theirs is a sign like others, which we write as "&gt;". */
 const blanksAround = (text: string, isSign = false) =>
-  [
-    (isSign ? /^\s*/ : /^(?:\s|>(?!\S))*/).exec(text)![0],
-    /(?<!\s)(?:\s|(?<=\n)>)*$/.exec(text)![0],
-  ] as const
+  [(isSign ? /^\s*/ : /^(?:\s|>(?!\S))*/).exec(text)![0], /(?<!\s)(?:\s|(?<=\n)>)*$/.exec(text)![0]] as const
 
 /** Blanks beside a mark are no part of it: a word may have come between them. */
 function* withBlanksApart(old: string, { end, start, text }: Change): Generator<Change> {

@@ -530,6 +530,41 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     },
     'See [a][1]\n[b][1].\n\n[1]: https://c.d\n',
   ],
+  [
+    'a wrapped quote that goes below its neighbour',
+    '> > one\n> > two\n>\n> three four\n',
+    () => {
+      const quote = editor.document[0] as unknown as BlockRecord
+      editor.updateBlock(quote.id, { children: quote.children.toReversed() } as never)
+    },
+    '> three four\n>\n> > one\n> > two\n',
+  ],
+  [
+    'a cell that no column shows, of a table that becomes part of an item',
+    'a |\n|---|\nb | c\nd\n- e\n',
+    () => {
+      const [table, item] = editor.document as unknown as BlockRecord[]
+      editor.removeBlocks([table!.id])
+      editor.updateBlock(item!.id, { children: [table] } as never)
+    },
+    '- e\n\n  a |\n  |---|\n  b | c\n  d\n',
+  ],
+  [
+    'the line below a heading that begins with a number sign',
+    '#One\n===\n',
+    () => replace('#One', 'Two #One'),
+    'Two #One\n===\n',
+  ],
+  [
+    'an alert that begins with an empty item, which isn’t the line of a heading',
+    '> [!NOTE]\n> - one\n',
+    () => {
+      const callout = editor.document[0] as unknown as BlockRecord
+      const children = [{ type: 'bulletListItem' }, ...callout.children]
+      editor.updateBlock(callout.id, { children } as never)
+    },
+    '> [!NOTE]\n>\n> -\n> - one\n',
+  ],
 ])('an edit leaves the rest as it was written: %s', (_, before, edit, after) => {
   const written = open(before)
   expect(written.write(editor.document)).toBe(before)
