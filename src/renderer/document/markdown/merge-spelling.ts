@@ -19,7 +19,7 @@ import { isUnseen, theirChanges, UNSEEN_BLOCK, UNSEEN_MARKS } from './their-chan
  * from ours and what was edited are two changes of one text: ours, as it was before the edit. Both are made in it.
  */
 
-const TAGS = /(?<!\\)<(\/?)(?!(?:br|hr|img|input|source|wbr)\b)([a-z][\w-]*)(?:\s[^<>]*)?>/g
+export const TAGS = /(?<!\\)<(\/?)(?!(?:br|hr|img|input|source|wbr)\b)([a-z][\w-]*)(?:\s[^<>]*)?>/g
 
 /** A closing tag, or the line below a heading. */
 const LINE_END = /^\s*<\/|^\n(?:=+|-+)$/
@@ -57,16 +57,23 @@ function withoutTheirBreak(edit: Change, theirs: readonly Change[]): Change {
 
 /** Tags and fences that a text opens and doesn't close, or the other way round. Both fences of code have the same indent. */
 export function unpairedMarks(text: string): string[] {
-  const counts = new Map<string, number>()
-  const add = (name: string, count: number) => counts.set(name, (counts.get(name) ?? 0) + count)
-  for (const [tag, isClosing, name] of text.matchAll(TAGS))
-    if (!tag.endsWith('/>')) add(name!, isClosing ? -1 : 1)
-  for (const [, fence, info] of text.matchAll(FENCES)) {
-    // Behind the one that closes code stands nothing.
-    if (!counts.get(fence!)) add(fence!, 1)
-    else if (!info!.trim()) add(fence!, -1)
+  const marks: string[] = []
+  for (const [tag, isClosing, name] of text.matchAll(TAGS)) {
+    if (tag.endsWith('/>')) continue
+    if (isClosing && marks.at(-1) === name) marks.pop()
+    else marks.push(`${isClosing}${name}`)
   }
-  return [...counts].filter(([, count]) => count !== 0).map(mark => mark.join(' '))
+  const fences = new Set<string>()
+  for (const [, fence, info] of text.matchAll(FENCES)) {
+    if (!fences.has(fence!)) fences.add(fence!)
+    // Behind the one that closes code stands nothing.
+    else if (!info!.trim()) fences.delete(fence!)
+  }
+  const counts = new Map<string, number>()
+  return [...marks, ...fences].map(mark => {
+    counts.set(mark, (counts.get(mark) ?? 0) + 1)
+    return `${mark} ${counts.get(mark)}`
+  })
 }
 
 interface TextCheck {
@@ -461,7 +468,11 @@ class Merging {
     const isBelow = ({ text }: Change) => text.startsWith('\n')
     const own = [...edits.values()]
     const beside = own.filter(edit => !isBelow(edit))
-    const all = [...first, ...beside, ...closing, ...own.filter(isBelow), ...last, ...moved]
+    // What closes a line stands above what closes those around it.
+    const isBehind = ({ start, text }: Change) =>
+      (text.startsWith(UNSEEN_BLOCK) || /^\s+<\//.test(text)) && closing.some(their => their.start === start)
+    const [above, behind] = [first.filter(their => !isBehind(their)), first.filter(isBehind)]
+    const all = [...above, ...beside, ...closing, ...behind, ...own.filter(isBelow), ...last, ...moved]
     return applied(this.old, all).replace(UNSEEN_MARKS, '')
   }
 }

@@ -45,8 +45,10 @@ export class PieceWriter {
 
   /** The pieces in the order in which the document has them by now. What no block shows stays where it stood. */
   arranged(old: readonly Piece[], now: readonly ShownBlock[]): Piece[] {
-    const idOf = ({ emptyParagraphs, shown }: Piece) => shown[emptyParagraphs.length]?.id ?? ''
     const order = new Map(now.map(({ id }, place) => [id, place]))
+    // Of several blocks the first may have gone.
+    const idOf = ({ emptyParagraphs, shown }: Piece) =>
+      shown.slice(emptyParagraphs.length).find(({ id }) => order.has(id))?.id ?? ''
     const placed = [...old.keys()].filter(place => order.has(idOf(old[place]!)))
     const wanted = placed.toSorted((a, b) => order.get(idOf(old[a]!))! - order.get(idOf(old[b]!))!)
     const toKeys = (places: readonly number[]) => places.map(place => ({ key: String(place) }))

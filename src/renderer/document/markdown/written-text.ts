@@ -34,7 +34,7 @@ import { storedForm, withFirstNumbers } from './stored-form.ts'
 import { changedLength } from './text-changes.ts'
 import { TextReader } from './text-reader.ts'
 import { asUnseen, withUnseenMarked } from './their-changes.ts'
-import { isLabel, unusedLabels, withoutPiece } from './unused-labels.ts'
+import { isLabel, unusedLabels, unusedTags, withoutPiece } from './unused-labels.ts'
 
 interface Changed {
   /** All that wasn't edited is written as it was. */
@@ -172,26 +172,34 @@ export class WrittenText {
     const old = goingOn?.isKept ? begun!.pieces : this.#pieces
     const change = goingOn?.isKept ? goingOn : this.#change(old, now)
     this.#begun = !change || change.isKept ? undefined : (begun ?? last)
-    const whole = change && this.#withoutUnusedLabels(change, old, now)
+    const whole = change && this.#withoutUnused(change, old, now)
     return whole && this.#finish(withNumbersAsShown(whole.pieces, old), whole.needsColors)
   }
 
-  /** The address of a label goes with the last link that names it, as an edit of its own. */
-  #withoutUnusedLabels(
-    change: Changed,
-    old: readonly Piece[],
-    now: readonly ShownBlock[],
-  ): Changed | undefined {
+  /** The address of a label goes with the last link that names it, and a tag with its other one, as edits of their own. */
+  #withoutUnused(change: Changed, old: readonly Piece[], now: readonly ShownBlock[]): Changed | undefined {
     let whole = change
     for (const label of unusedLabels(change.pieces, old)) {
-      const place = whole.pieces.findIndex(({ text }) => text === label.text)
-      const from = whole.pieces.slice(0, place).reduce((count, { shown }) => count + shown.length, 0)
-      const rest = withoutPiece(whole.pieces, place)
-      const next = this.#changeAround(rest, now, { end: place, from, start: place, to: from })
+      const next = this.#without(
+        whole,
+        whole.pieces.findIndex(({ text }) => text === label.text),
+        now,
+      )
       if (!next) return undefined
-      whole = { ...next, needsColors: whole.needsColors || next.needsColors }
+      whole = next
+    }
+    for (const _ of unusedTags(change.pieces, old)) {
+      const [place] = unusedTags(whole.pieces, old)
+      whole = (place !== undefined && this.#without(whole, place, now)) || whole
     }
     return whole
+  }
+
+  #without(change: Changed, place: number, now: readonly ShownBlock[]): Changed | undefined {
+    const from = change.pieces.slice(0, place).reduce((count, { shown }) => count + shown.length, 0)
+    const rest = withoutPiece(change.pieces, place)
+    const next = this.#changeAround(rest, now, { end: place, from, start: place, to: from })
+    return next && { ...next, needsColors: change.needsColors || next.needsColors }
   }
 
   /** Only what stands around a change is looked at. */
@@ -355,11 +363,11 @@ export class WrittenText {
     reader: TextReader,
   ) {
     const shown = old.flatMap(piece => piece.shown)
-    // Markdown's marks are none in a block of HTML.
-    const isHtml = isInHtml(
-      old,
-      old.findIndex(piece => spelled.has(piece)),
-    )
+    // Markdown's marks are none in a block of HTML, and neither are its addresses by label.
+    const labels = Object.keys(this.#lexer.links)
+    const hasLabel = ({ text }: Piece) => labels.some(label => text.toLowerCase().includes(`[${label}]`))
+    const first = old.findIndex(piece => spelled.has(piece))
+    const isHtml = isInHtml(old, first) && ![...spelled].some(hasLabel)
     // Readers bear half of a pair of marks, so that comes later.
     const writers: [BlockWriter, arePaired: boolean][] = [
       ...(isHtml ? [[this.#html, true] as [BlockWriter, boolean]] : []),
