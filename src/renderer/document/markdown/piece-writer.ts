@@ -8,6 +8,7 @@ import { storedAlert, storedForm } from './stored-form.ts'
 
 /** A block as the editor holds it. The editor gives the same object until the block changes. */
 export interface ShownBlock {
+  children?: readonly ShownBlock[]
   id: string
   type?: string
 }
@@ -161,8 +162,8 @@ export class PieceWriter {
     const more = emptyCount - (piece?.emptyParagraphs.length ?? 0)
     const isFirstNow = isApart && !above && old.slice(0, place).some(({ blocks }) => blocks.length > 0)
     if (piece && place && old[place - 1]!.blocks.length === 0 && more >= 0 && !isFirstNow) {
-      const isNear = piece.text !== '' && (part.isNew || above?.isNew || piece.isMet)
-      const isWide = isApart && isNear && (more > 0 || piece.gap === '\n')
+      const isNear = isApart && (part.isNew || above?.isNew || piece.isMet)
+      const isWide = piece.text !== '' && piece.gap === '\n' && (more > 0 || isNear)
       return isWide ? '\n'.repeat(emptyCount + 2) : '\n'.repeat(more) + piece.gap
     }
     const isKept =

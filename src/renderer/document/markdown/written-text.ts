@@ -432,9 +432,12 @@ function isGoingOn(begun: Version, last: Version, document: readonly ShownBlock[
   const [old, saved] = [begun, last].map(version =>
     version.document.find(({ id }) => id === document[start]?.id),
   )
-  // Another kind of block was an edit of its own.
-  return end === start + 1 && saved !== undefined && saved !== old && saved.type === old?.type
+  // Another kind of block, or another order of those in it, was an edit of its own.
+  return end === start + 1 && saved !== undefined && saved !== old && shapeOf(saved) === shapeOf(old)
 }
+
+const shapeOf = (block: ShownBlock | undefined): string =>
+  block ? `${block.type} ${block.id} (${block.children?.map(shapeOf).join()})` : ''
 
 function wholePiece(body: string, blocks: BlockRecord[]): ReadPiece[] {
   const text = body.trimEnd()
