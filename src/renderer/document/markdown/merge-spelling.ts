@@ -77,8 +77,8 @@ export function unpairedMarks(text: string): string[] {
 }
 
 interface TextCheck {
-  /** Whether a text says what it has to. All of theirs may be in it. */
-  isRight: (text: string, isKept: boolean) => boolean
+  /** Whether a text says what it has to. */
+  isRight: (text: string) => boolean
   /** Enough was tried. */
   isTired: () => boolean
 }
@@ -282,7 +282,10 @@ class Merging {
     const around = near.find(edit => isWithin(their, edit))
     const movedTo = (place: number, text = their.text) => ({ end: place, isMoved: true, start: place, text })
     if (!isUnseen(their)) {
-      if (around || near.some(edit => isOver(their, edit))) return [undefined]
+      // What they do without can be less than it was.
+      const isLess = ({ end, start, text }: Change) =>
+        !text && !their.text && start >= their.start && end <= their.end
+      if (around || near.some(edit => isOver(their, edit) && !isLess(edit))) return [undefined]
       // What closes a line, such as a tag, stands behind what is joined to it, and above what is divided from it.
       if (LINE_END.test(their.text)) {
         const line = lineOf(old, their)
@@ -365,8 +368,7 @@ class Merging {
     for (const isFirst of FIRST) {
       if (best.isKept) break
       const isGood = (chosen: readonly number[]) =>
-        this.#isInOrder(chosen) &&
-        isRight(this.#textOf(chosen, isFirst), this.#countKept(chosen) === this.theirs.length)
+        this.#isInOrder(chosen) && isRight(this.#textOf(chosen, isFirst))
       const near = this.#nearest(giving)
       const close = firstOf(this.#choices(near), isGood, isTired)
       const found = close ?? (near === giving ? undefined : firstOf(this.#choices(giving), isGood, isTired))

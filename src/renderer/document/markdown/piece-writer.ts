@@ -75,6 +75,14 @@ export class PieceWriter {
       places.push(place)
     }
     addOthers(old.length)
+    // A tag that ends something stays below the one that begins it.
+    for (const place of places.filter(place => old[place]!.blocks.length === 0)) {
+      const [, name] = /^\s*<\/([\w-]+)>\s*$/.exec(old[place]!.text) ?? []
+      const begin = name ? old.findLastIndex(({ text }, at) => at < place && text.includes(`<${name}`)) : -1
+      if (places.indexOf(begin) < places.indexOf(place)) continue
+      places.splice(places.indexOf(place), 1)
+      places.splice(places.indexOf(begin) + 1, 0, place)
+    }
     const pieces = places.map((place, index) => {
       const piece = old[place]!
       const above = places[index - 1]

@@ -40,6 +40,9 @@ export function unusedTags(pieces: readonly ReadPiece[], old: readonly ReadPiece
 
 const isTag = ({ blocks, text }: ReadPiece) => blocks.length === 0 && /^\s*<\/?[a-z][^<>]*>\s*$/i.test(text)
 
+/** Lines right below a tag belong to its HTML. */
+const isApart = (below: ReadPiece | undefined) => !below?.text || /\n[ \t]*\n/.test(below.gap)
+
 function lonelyTags(pieces: readonly ReadPiece[]): number[] {
   const open: { name: string; place: number }[] = []
   const lonely: number[] = []
@@ -59,7 +62,9 @@ function lonelyTags(pieces: readonly ReadPiece[]): number[] {
         )
     }
   }
-  return [...lonely, ...open.map(({ place }) => place)].filter(place => isTag(pieces[place]!))
+  return [...lonely, ...open.map(({ place }) => place)].filter(
+    place => isTag(pieces[place]!) && isApart(pieces[place + 1]),
+  )
 }
 
 /** The piece below it stands in its place, with the empty paragraphs above either. */

@@ -296,7 +296,7 @@ export class WrittenText {
       const spelled = [part.shown, rows].map(list => this.#sparing.writeBlocks(storedForm(list, this.#make)))
       const texts = [spelled[0]!, withUnseenMarked(part.text), spelled[1]!] as const
       const reader = new TextReader(this.#source, this.#lexer, blocks)
-      const read = this.#merge(texts, reader, true) ?? this.#merge(texts, reader, false)
+      const read = this.#merge(texts, reader, pairedAs(part.text)) ?? this.#merge(texts, reader)
       if (!read) return undefined
       found = { isKept: read.isKept, needsColors: !tellsColors(read.blocks, blocks) }
       return { blocks, text: read.text }
@@ -308,18 +308,15 @@ export class WrittenText {
   #merge(
     [old, written, edited]: readonly [old: string, written: string, edited: string],
     reader: TextReader,
-    arePaired: boolean,
+    isPaired?: IsPaired,
   ) {
-    const known = unpairedMarks(written)
-    const isWhole = (text: string) => unpairedMarks(text).every(mark => known.includes(mark))
     const check = {
-      isRight: (text: string, isKept: boolean) =>
-        reader.read(text) !== undefined && (!arePaired || isKept || isWhole(text)),
+      isRight: (text: string) => reader.read(text) !== undefined && (!isPaired || isPaired(text)),
       isTired: () => reader.isTired,
     }
     const merged = reader.isTired ? undefined : mergeSpelling(old, written, edited, check)
     if (merged) return { ...merged, ...reader.read(merged.text)! }
-    const read = arePaired ? undefined : reader.read(edited, true)
+    const read = isPaired ? undefined : reader.read(edited, true)
     return read && { ...read, isKept: false, text: edited }
   }
 
@@ -332,26 +329,29 @@ export class WrittenText {
     const labels = old.filter(isLabel).map(({ text }) => text)
     const reader = new TextReader(this.#source, this.#lexer, wanted, labels)
     const places = new Map(now.map(({ id }, place) => [id, place]))
-    const spelled = new Set(
-      old.filter(({ emptyParagraphs, shown }) => {
-        const own = shown.slice(emptyParagraphs.length)
-        const place = places.get(own[0]?.id ?? '') ?? now.length
-        return !own.every((block, index) => isEqual(block, now[place + index]))
-      }),
-    )
-    for (let round = 0; round < MAX_ROUNDS; round++) {
-      const read = this.#mergeStretch(old, now, spelled, reader)
-      if (read) {
-        const pieces = old.at(-1)!.text ? read.pieces.slice(0, -1) : read.pieces
-        return {
-          isKept: read.isKept && round === 0,
-          needsColors: !tellsColors(read.blocks, wanted),
-          pieces: withShown(pieces, document, records, wanted),
+    const edited = old.filter(({ emptyParagraphs, shown }) => {
+      const own = shown.slice(emptyParagraphs.length)
+      const place = places.get(own[0]?.id ?? '') ?? now.length
+      return !own.every((block, index) => isEqual(block, now[place + index]))
+    })
+    // Readers bear half of a pair of marks, so that comes later.
+    for (const isPaired of [pairedAs(textOf(stretch)), undefined]) {
+      reader.begin(isPaired ? 0.6 : 1)
+      const spelled = new Set(edited)
+      for (let round = 0; round < MAX_ROUNDS; round++) {
+        const read = this.#mergeStretch(old, now, { isPaired, reader, spelled })
+        if (read) {
+          const pieces = old.at(-1)!.text ? read.pieces.slice(0, -1) : read.pieces
+          return {
+            isKept: read.isKept && round === 0,
+            needsColors: !tellsColors(read.blocks, wanted),
+            pieces: withShown(pieces, document, records, wanted),
+          }
         }
+        const suspect = findSuspect(old, now, records, reader.rightCount, spelled)
+        if (!suspect) break
+        spelled.add(suspect)
       }
-      const suspect = findSuspect(old, now, records, reader.rightCount, spelled)
-      if (!suspect) break
-      spelled.add(suspect)
     }
     return undefined
   }
@@ -359,24 +359,20 @@ export class WrittenText {
   #mergeStretch(
     old: readonly Piece[],
     now: readonly ShownBlock[],
-    spelled: ReadonlySet<Piece>,
-    reader: TextReader,
+    { isPaired, reader, spelled }: { isPaired?: IsPaired; reader: TextReader; spelled: ReadonlySet<Piece> },
   ) {
     const shown = old.flatMap(piece => piece.shown)
     // Markdown's marks are none in a block of HTML, and neither are its addresses by label.
     const labels = Object.keys(this.#lexer.links)
     const hasLabel = ({ text }: Piece) => labels.some(label => text.toLowerCase().includes(`[${label}]`))
     const first = old.findIndex(piece => spelled.has(piece))
-    const isHtml = isInHtml(old, first) && ![...spelled].some(hasLabel)
-    // Readers bear half of a pair of marks, so that comes later.
-    const writers: [BlockWriter, arePaired: boolean][] = [
-      ...(isHtml ? [[this.#html, true] as [BlockWriter, boolean]] : []),
-      [this.#sparing, true],
-      [this.#sparing, false],
-      [this.#stored, false],
-    ]
-    for (const [writer, arePaired] of writers) {
-      if (arePaired && reader.isTired) continue
+    const isHtml = isPaired && isInHtml(old, first) && ![...spelled].some(hasLabel)
+    for (const writer of [
+      ...(isHtml ? [this.#html] : []),
+      this.#sparing,
+      ...(isPaired ? [] : [this.#stored]),
+    ]) {
+      if (isPaired && reader.isTired) return undefined
       const merge = (isApart: boolean) => {
         const [before, after] = [shown, now].map(list =>
           this.#writer.write(old, list, { isApart, spelled, writer }),
@@ -386,7 +382,7 @@ export class WrittenText {
             markedText(piece, spelled.has(piece), isApart && isBesideNew(old, place, spelled)),
           )
           .join('')
-        return this.#merge([before!, written, after!], reader, arePaired)
+        return this.#merge([before!, written, after!], reader, isPaired)
       }
       const close = merge(false)
       const best = close?.isKept ? close : leastChanged(textOf(old), close, merge(true))
@@ -438,6 +434,14 @@ function isGoingOn(begun: Version, last: Version, document: readonly ShownBlock[
 
 const shapeOf = (block: ShownBlock | undefined): string =>
   block ? `${block.type} ${block.id} (${block.children?.map(shapeOf).join()})` : ''
+
+type IsPaired = (text: string) => boolean
+
+/** Whether tags and fences have each other, but for those that had none before. */
+function pairedAs(before: string): IsPaired {
+  const known = new Set(unpairedMarks(before))
+  return text => unpairedMarks(text).every(mark => known.has(mark))
+}
 
 function wholePiece(body: string, blocks: BlockRecord[]): ReadPiece[] {
   const text = body.trimEnd()
