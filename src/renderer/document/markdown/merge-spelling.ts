@@ -190,7 +190,7 @@ function waysToEdit(old: string, edited: string, theirs: readonly Change[]): Cha
   return edits.length === 1
     ? places[0]!.map(edit => [edit])
     : [
-        places.map((all, index) => all.find(edit => areLines(old, edit)) ?? edits[index]!),
+        places.map(all => all.find(edit => areLines(old, edit)) ?? all[0]!),
         edits,
         places.map(([first]) => first!),
         places.map(all => all.at(-1)!),

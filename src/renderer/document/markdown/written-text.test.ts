@@ -565,6 +565,52 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     },
     '> [!NOTE]\n>\n> -\n> - one\n',
   ],
+  [
+    'words behind two lines of a quote',
+    '> one\n> two\n',
+    () => replace('one two', 'one a two b'),
+    '> one a\n> two b\n',
+  ],
+  [
+    'a folded text whose title goes, and its tags with it',
+    'One\n\n<details>\n<summary>Two</summary>\n\na\n\nb\n\nc\n\nd\n\ne\n\n</details>\n\nThree\n',
+    () => editor.removeBlocks([blockWith('Two').id]),
+    'One\n\na\n\nb\n\nc\n\nd\n\ne\n\nThree\n',
+  ],
+  [
+    'a folded text whose title a line is joined to',
+    '<details>\n<summary>One</summary>\n\nTwo\n\n</details>\n',
+    () => {
+      editor.removeBlocks([blockWith('Two').id])
+      replace('One', 'OneTwo')
+    },
+    '<details>\n<summary>OneTwo</summary>\n\n</details>\n',
+  ],
+  [
+    'a word that gets a third style between others that have two',
+    '**a _b c_ d**\n',
+    () => {
+      const text = (text: string, styles: object) => ({
+        type: 'text',
+        text,
+        styles: { bold: true, ...styles },
+      })
+      const content = [
+        text('a ', {}),
+        text('b', { italic: true, strike: true }),
+        text(' c', { italic: true }),
+        text(' d', {}),
+      ]
+      editor.updateBlock(blockWith('b c').id, { content } as never)
+    },
+    '**a <strong><em><del>b</del></em></strong> <strong><em>c</em></strong> d**\n',
+  ],
+  [
+    'what looks like a tag, which others would not show',
+    'a &lt;b&gt; c\n',
+    () => replace('c', 'c <d>'),
+    'a &lt;b&gt; c \\<d>\n',
+  ],
 ])('an edit leaves the rest as it was written: %s', (_, before, edit, after) => {
   const written = open(before)
   expect(written.write(editor.document)).toBe(before)
