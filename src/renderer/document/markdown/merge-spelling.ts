@@ -1,3 +1,4 @@
+import { BLOCK_TAGS, readHtmlTag } from './html-text.ts'
 import {
   applied,
   areLines,
@@ -19,12 +20,12 @@ import { isUnseen, theirChanges, UNSEEN_BLOCK, UNSEEN_MARKS } from './their-chan
  * from ours and what was edited are two changes of one text: ours, as it was before the edit. Both are made in it.
  */
 
-export const TAGS = /(?<!\\)<(\/?)(?!(?:br|hr|img|input|source|wbr)\b)([a-z][\w-]*)(?:\s[^<>]*)?>/g
+const TAGS = /(?<!\\)<(\/?)(?!(?:br|hr|img|input|source|wbr)\b)([a-z][\w-]*)(?:\s[^<>]*)?>/g
 
 /** A closing tag, or the line below a heading. */
 const LINE_END = /^\s*<\/|^\n(?:=+|-+)$/
 
-const TAG_ALONE = /^.\s*<\/?[a-z][\w-]*(?:\s[^<>]*)?>.$/
+const TAG_ALONE = /^.\s*<\/?[a-z][\w-]*(?:\s[^<>]*)?>\s*.$/
 
 const FENCES = /^([ \t>]*(?:`{3}|~{3}))[`~]*([^\n]*)/gm
 
@@ -48,18 +49,23 @@ function unwrapped(their: Change, old: string): Change {
 /** The break at the end of a text shows only once something stands behind it. */
 function withoutTheirBreak(edit: Change, theirs: readonly Change[]): Change {
   const isThere = theirs.some(
-    ({ end, start, text }) => start === edit.start && start === end && /^<br ?\/?>$/.test(text),
+    ({ end, start, text }) => start === edit.start && start === end && /^\n?<br ?\/?>$/.test(text),
   )
   return isThere && edit.start === edit.end
     ? { ...edit, text: edit.text.replace(/^(?:\\\n(?:> |[ ]+)?|<br>)/, '') }
     : edit
 }
 
+const CODE_OR_COMMENT = /(?<!`)(`+)(?!`)[^`]+(?<!`)\1(?!`)|<!--[\s\S]*?-->/g
+
+/** Tags that begin or end something. */
+export const tagsOf = (text: string) =>
+  [...text.replace(CODE_OR_COMMENT, '').matchAll(TAGS)].filter(([tag]) => !tag.endsWith('/>'))
+
 /** Tags and fences that a text opens and doesn't close, or the other way round. Both fences of code have the same indent. */
 export function unpairedMarks(text: string): string[] {
   const marks: string[] = []
-  for (const [tag, isClosing, name] of text.matchAll(TAGS)) {
-    if (tag.endsWith('/>')) continue
+  for (const [, isClosing, name] of tagsOf(text)) {
     if (isClosing && marks.at(-1) === name) marks.pop()
     else marks.push(`${isClosing}${name}`)
   }
@@ -218,9 +224,16 @@ const GIVING = NEAR.flatMap((isNear): IsGiving[] => [
 
 type IsFirst = (their: Change, edit: Change) => boolean
 
+const isInline = ({ text }: Change) => !BLOCK_TAGS.has(readHtmlTag(text)?.name ?? '')
+
+/** What makes an item, a heading or a quote of a line stands before all that it holds. */
+const LINE_BEGIN = /^(?:#{1,6}|>|[-+*](?: \[[ xX]\])?|\d+[.)])[ \t]+$/
+
 /** What of theirs stands before an edit at the same place: what begins what it holds or ends the line above, what is seen, all. */
 const FIRST: IsFirst[] = [
-  (their, edit) => isOpening(their) || (edit.text.startsWith('\n') && !their.text.startsWith(UNSEEN_BLOCK)),
+  (their, edit) =>
+    (isOpening(their) && !(LINE_BEGIN.test(edit.text) && isInline(their))) ||
+    (edit.text.startsWith('\n') && !their.text.startsWith(UNSEEN_BLOCK)),
   their => !isUnseen(their),
   () => true,
 ]

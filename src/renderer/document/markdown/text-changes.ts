@@ -11,7 +11,10 @@ export interface Change {
   inside?: { edit: Change; place: number }
 }
 
-const TOKEN = /<\/?[a-z][\w-]*(?:\s[^<>]*)?\/?>|[\p{L}\p{N}]+|[\s\S]/gu
+const TOKEN = /<\/?[a-z][\w-]*(?:\s[^<>]*)?\/?>|&(?:amp|gt|lt|quot);|[\p{L}\p{N}]+|[\s\S]/gu
+
+/** In HTML these signs have names. They are the same signs, written in another way. */
+const NAMED: Record<string, string> = { '&amp;': '&', '&gt;': '>', '&lt;': '<', '&quot;': '"' }
 
 const WORD_CHARACTER = /[\p{L}\p{N}\ud800-\udfff]/u
 
@@ -56,20 +59,25 @@ export function changesBetween(old: string, changed: string): Change[] {
   while (end < shorter - start && old.at(-1 - end) === changed.at(-1 - end)) end++
   while (end > 0 && old.at(-end) !== '\n') end--
   const tokensOf = (text: string) =>
-    (text.slice(start, text.length - end).match(TOKEN) ?? []).map(key => ({ key }))
+    (text.slice(start, text.length - end).match(TOKEN) ?? []).map(text => ({
+      key: NAMED[text] ?? text,
+      text,
+    }))
   const [before, after] = [tokensOf(old), tokensOf(changed)]
   const changes: Change[] = []
   let [offset, from, next] = [start, start, 0]
   for (const [index, place] of [...findTokens(before, after), after.length].entries()) {
-    const length = before[index]?.key.length ?? 0
+    const { length } = before[index]?.text ?? ''
     if (place !== undefined) {
       const text = after
         .slice(next, place)
-        .map(({ key }) => key)
+        .map(({ text }) => text)
         .join('')
       if (offset > from || text) changes.push(smallest(old, { end: offset, start: from, text }))
       from = offset + length
       next = place + 1
+      const now = after[place]?.text ?? ''
+      if (now !== old.slice(offset, from)) changes.push({ end: from, start: offset, text: now })
     }
     offset += length
   }

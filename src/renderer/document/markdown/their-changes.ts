@@ -60,10 +60,10 @@ function* withSignsApart(old: string, { end, start, text }: Change): Generator<C
   if (isEscaping) yield { end, start: end, text: '\\' }
 }
 
-/** A closing tag belongs to the line above it, not to the line ends behind that. */
+/** A closing tag or a break belongs to the line above it, not to the line ends behind that. */
 function closingAbove(old: string, change: Change): Change {
   let { end, start, text } = change
-  if (start !== end || !text.startsWith('</')) return change
+  if (start !== end || !/^<(?:\/|br\b)/.test(text)) return change
   while (/\s/.test(old[start - 1] ?? '') && old[start - 1] === text.at(-1)) {
     text = text.at(-1) + text.slice(0, -1)
     end = --start

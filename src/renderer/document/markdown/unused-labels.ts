@@ -1,5 +1,5 @@
 import type { ReadPiece } from './markdown-reader.ts'
-import { TAGS } from './merge-spelling.ts'
+import { tagsOf } from './merge-spelling.ts'
 
 const LABEL = /^\s*(\[(?:\\.|[^\]\\])+\]):/
 /** Of a link that has its address with it. */
@@ -23,8 +23,6 @@ export function unusedLabels(pieces: readonly ReadPiece[], old: readonly ReadPie
   })
 }
 
-const CODE_OR_COMMENT = /(`+)[^`]+\1(?!`)|<!--[\s\S]*?-->/g
-
 /** Where a tag stands for itself whose other one went, as that of a folded text goes with its title. */
 export function unusedTags(pieces: readonly ReadPiece[], old: readonly ReadPiece[]): number[] {
   if (!pieces.some(isTag)) return []
@@ -40,16 +38,12 @@ export function unusedTags(pieces: readonly ReadPiece[], old: readonly ReadPiece
 
 const isTag = ({ blocks, text }: ReadPiece) => blocks.length === 0 && /^\s*<\/?[a-z][^<>]*>\s*$/i.test(text)
 
-/** Lines right below a tag belong to its HTML. */
-const isApart = (below: ReadPiece | undefined) => !below?.text || /\n[ \t]*\n/.test(below.gap)
-
 function lonelyTags(pieces: readonly ReadPiece[]): number[] {
   const open: { name: string; place: number }[] = []
   const lonely: number[] = []
   for (const [place, { blocks, text }] of pieces.entries()) {
     if (!text.includes('<') || blocks[0]?.type === 'codeBlock') continue
-    for (const [tag, isClosing, name] of text.replace(CODE_OR_COMMENT, '').matchAll(TAGS)) {
-      if (tag.endsWith('/>')) continue
+    for (const [, isClosing, name] of tagsOf(text)) {
       const at = isClosing ? open.findLastIndex(other => other.name === name) : -1
       if (!isClosing) open.push({ name: name!, place })
       else if (at === -1) lonely.push(place)
@@ -62,9 +56,7 @@ function lonelyTags(pieces: readonly ReadPiece[]): number[] {
         )
     }
   }
-  return [...lonely, ...open.map(({ place }) => place)].filter(
-    place => isTag(pieces[place]!) && isApart(pieces[place + 1]),
-  )
+  return [...lonely, ...open.map(({ place }) => place)].filter(place => isTag(pieces[place]!))
 }
 
 /** The piece below it stands in its place, with the empty paragraphs above either. */

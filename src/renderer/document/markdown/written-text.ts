@@ -188,9 +188,12 @@ export class WrittenText {
       if (!next) return undefined
       whole = next
     }
-    for (const _ of unusedTags(change.pieces, old)) {
-      const [place] = unusedTags(whole.pieces, old)
-      whole = (place !== undefined && this.#without(whole, place, now)) || whole
+    for (let [count, place] = [0, unusedTags(whole.pieces, old)[0]]; place !== undefined; ) {
+      // Nobody sees it, so nothing else is written anew for it.
+      const next = this.#without(whole, place, now)
+      if (next?.isKept) whole = next
+      else count++
+      place = unusedTags(whole.pieces, old)[count]
     }
     return whole
   }
