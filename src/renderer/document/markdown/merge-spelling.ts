@@ -58,6 +58,9 @@ function withoutTheirBreak(edit: Change, theirs: readonly Change[]): Change {
 
 const CODE_OR_COMMENT = /(?<!`)(`+)(?!`)[^`]+(?<!`)\1(?!`)|<!--[\s\S]*?-->/g
 
+/** Fences are text there. */
+const HTML_BLOCKS = new RegExp(`^ {0,3}</?(?:${[...BLOCK_TAGS].join('|')})\\b.*(?:\\n.+)*`, 'gim')
+
 /** Tags that begin or end something. */
 export const tagsOf = (text: string) =>
   [...text.replace(CODE_OR_COMMENT, '').matchAll(TAGS)].filter(([tag]) => !tag.endsWith('/>'))
@@ -70,7 +73,7 @@ export function unpairedMarks(text: string): string[] {
     else marks.push(`${isClosing}${name}`)
   }
   const fences = new Set<string>()
-  for (const [, fence, info] of text.matchAll(FENCES)) {
+  for (const [, fence, info] of text.replace(HTML_BLOCKS, '').matchAll(FENCES)) {
     if (!fences.has(fence!)) fences.add(fence!)
     // Behind the one that closes code stands nothing.
     else if (!info!.trim()) fences.delete(fence!)
