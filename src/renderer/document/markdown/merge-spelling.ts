@@ -67,7 +67,12 @@ export const tagsOf = (text: string) =>
 
 /** Tags and fences that a text opens and doesn't close, or the other way round. Both fences of code have the same indent. */
 export function unpairedMarks(text: string): string[] {
-  const marks: string[] = []
+  // Of what stands below a comment that never ends, other programs show nothing.
+  const marks =
+    text
+      .replace(CODE_OR_COMMENT, '')
+      .match(/(?<!\\)<!--/g)
+      ?.slice() ?? []
   for (const [, isClosing, name] of tagsOf(text)) {
     if (isClosing && marks.at(-1) === name) marks.pop()
     else marks.push(`${isClosing}${name}`)
