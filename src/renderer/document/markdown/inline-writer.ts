@@ -40,6 +40,8 @@ export class InlineWriter {
   constructor(
     private readonly lexer: DocumentLexer,
     private readonly way: InlineWay = 'stored',
+    /** As in "**[a](b)**", and not in "[**a**](b)". */
+    private readonly areMarksAroundLinks = false,
   ) {}
 
   write(content: readonly InlineItem[], place: TextPlace): string {
@@ -86,11 +88,14 @@ export class InlineWriter {
 
   #asMarkdown(items: readonly InlineItem[], place: TextPlace): string | undefined {
     if (this.way !== 'sparing' && items.some(needsHtml)) return undefined
+    const ways = this.areMarksAroundLinks ? [withSharedMarks(items), items] : [items]
     for (const escapes of ['none', 'marks', 'all'] as const) {
-      for (const bareLinks of [true, false]) {
-        const text = this.#compose(items, place, escapes, bareLinks)
-        if (text !== undefined && this.#readsBack(text, items, place)) return text
-        if (!items.some(item => item.type === 'link')) break
+      for (const parts of ways) {
+        for (const bareLinks of [true, false]) {
+          const text = this.#compose(parts, place, escapes, bareLinks)
+          if (text !== undefined && this.#readsBack(text, items, place)) return text
+          if (!items.some(item => item.type === 'link')) break
+        }
       }
     }
     return undefined
@@ -104,7 +109,7 @@ export class InlineWriter {
   }
 
   #compose(
-    items: readonly InlineItem[],
+    items: readonly (InlineItem | string)[],
     place: TextPlace,
     escapes: Escapes,
     bareLinks: boolean,
@@ -114,7 +119,8 @@ export class InlineWriter {
       needsHtml(item) ? sparingHtml(item) : this.#writeText(item, escapes, lineEnd)
     let text = ''
     for (const [index, item] of items.entries()) {
-      if (item.type === 'text') text += writeText(item)
+      if (typeof item === 'string') text += item
+      else if (item.type === 'text') text += writeText(item)
       else if (item.type === 'link') {
         const isBare = bareLinks || (this.way === 'sparing' && standsApart(items, index))
         text += this.#writeLink(item, escapes, isBare, writeText)
@@ -406,16 +412,45 @@ function itemHtml(item: InlineItem, escapeText = escapeHtmlText): string {
 }
 
 /** A bare address ends with a blank, or with marks before one, and begins behind a blank, which a line can't begin with. */
-function standsApart(items: readonly InlineItem[], index: number): boolean {
+function standsApart(items: readonly (InlineItem | string)[], index: number): boolean {
   const textOf = (start: number, end: number) =>
     items
       .slice(Math.max(0, start), end)
-      .map(item => (item.type === 'text' ? item.text : 'x'))
+      .map(item => (typeof item === 'string' ? '' : item.type === 'text' ? item.text : 'x'))
       .join('')
   return (
     /(?:^|[\n(]|[^\s][ \t]+)$/.test(textOf(index - 2, index)) &&
     /^[,.;:!?)]*(?:[ \t]|$)/.test(textOf(index + 1, index + 3))
   )
+}
+
+/** Links have the marks of a style together with the words beside them that have it, too. */
+function withSharedMarks(items: readonly InlineItem[]): (InlineItem | string)[] {
+  const plain = <Item extends TextItem>(item: Item) => ({ ...item, styles: {} })
+  const markOf = (item: InlineItem | undefined): string | undefined => {
+    const texts = item?.type === 'text' ? [item] : item?.type === 'link' ? item.content : []
+    const marks = texts.map(({ styles }) => {
+      const [style, ...more] = Object.keys(styles)
+      return more.length === 0 && style ? MARK_OF_STYLE[style] : undefined
+    })
+    return marks.every(mark => mark === marks[0]) ? marks[0] : undefined
+  }
+  const parts: (InlineItem | string)[] = []
+  for (let start = 0; start < items.length; ) {
+    const mark = markOf(items[start])
+    let end = start + 1
+    while (mark && end < items.length && markOf(items[end]) === mark) end++
+    const group = items.slice(start, end)
+    start = end
+    if (!mark || !group.some(({ type }) => type === 'link')) parts.push(...group)
+    else {
+      const texts = group.map(item =>
+        item.type === 'link' ? { ...item, content: item.content.map(plain) } : plain(item as TextItem),
+      )
+      parts.push(mark, ...texts, mark)
+    }
+  }
+  return parts
 }
 
 /** What other programs know, where it is read as the same here. */

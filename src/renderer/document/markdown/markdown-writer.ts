@@ -48,9 +48,10 @@ export class BlockWriter {
   constructor(
     lexer = new DocumentLexer(),
     readonly way?: InlineWay,
+    areMarksAroundLinks?: boolean,
   ) {
     this.#lexer = lexer
-    this.#inline = new InlineWriter(lexer, way)
+    this.#inline = new InlineWriter(lexer, way, areMarksAroundLinks)
   }
 
   writeDocument(blocks: BlockRecord[]): string {

@@ -104,7 +104,8 @@ export class WrittenText {
     this.#make = createBlockMaker(source)
     this.#lexer = lexer
     const marks = new DocumentLexer(links)
-    this.#sparing = new BlockWriter(marks, 'sparing')
+    const countOf = (pattern: RegExp) => body.match(pattern)?.length ?? 0
+    this.#sparing = new BlockWriter(marks, 'sparing', countOf(/[*_~]\[/g) > countOf(/\[[*_~]/g))
     this.#html = new BlockWriter(marks, 'html')
     this.#stored = new BlockWriter(marks)
     this.#frontMatter = frontMatter
