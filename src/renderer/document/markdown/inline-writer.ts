@@ -32,6 +32,16 @@ export type TextPlace = 'paragraph' | 'item' | 'quote' | 'heading' | 'cell'
  */
 export type InlineWay = 'stored' | 'sparing' | 'html'
 
+/** What can be written in several ways is written as in the rest of a text. */
+export interface InlineLook {
+  /** As in "<code><b>a</b></code>". */
+  hasCodeOutside?: boolean
+  /** As in "<b><a …>c</a></b>". */
+  hasLinksInside?: boolean
+  /** As in "**[a](b)**", and not in "[**a**](b)". */
+  hasMarksAroundLinks?: boolean
+}
+
 /**
  * Writes inline content so that it reads back the same. Nothing is escaped on suspicion: what was written is read again,
  * and only what came back as markup gets a backslash. Text that no Markdown mark can hold is written as HTML.
@@ -40,8 +50,7 @@ export class InlineWriter {
   constructor(
     private readonly lexer: DocumentLexer,
     private readonly way: InlineWay = 'stored',
-    /** As in "**[a](b)**", and not in "[**a**](b)". */
-    private readonly areMarksAroundLinks = false,
+    private readonly look: InlineLook = {},
   ) {}
 
   write(content: readonly InlineItem[], place: TextPlace): string {
@@ -53,9 +62,7 @@ export class InlineWriter {
     const [first] = content
     if (!first) return ''
     if (this.way === 'html')
-      return breaksBehindLinks(content)
-        .map(item => itemHtml(item, escapeMarkup))
-        .join('')
+      return sharedHtml(breaksBehindLinks(content).flatMap(item => partsWithTags(item, this.look)))
     if (content.length === 1 && first.type === 'text' && isPlainText(first))
       return escapeLineStart(first.text, place)
     const items = breaksBehindLinks(withoutColors(content))
@@ -88,7 +95,7 @@ export class InlineWriter {
 
   #asMarkdown(items: readonly InlineItem[], place: TextPlace): string | undefined {
     if (this.way !== 'sparing' && items.some(needsHtml)) return undefined
-    const ways = this.areMarksAroundLinks ? [withSharedMarks(items), items] : [items]
+    const ways = this.look.hasMarksAroundLinks ? [withSharedMarks(items), items] : [items]
     for (const escapes of ['none', 'marks', 'all'] as const) {
       for (const parts of ways) {
         for (const bareLinks of [true, false]) {
@@ -470,12 +477,60 @@ function imageHtml({ caption, height, href, name, url, width }: InlineImageItem[
 }
 
 function styledHtml(text: string, styles: InlineStyles): string {
-  let html = text
-  if (typeof styles.abbreviation === 'string') {
-    html = `<abbr title="${escapeAttribute(styles.abbreviation)}">${html}</abbr>`
+  return tagsOfStyles(styles).reduceRight((html, tag) => wrapped(html, tag), text)
+}
+
+/** The tags of a text, the outermost first. */
+function tagsOfStyles(styles: InlineStyles): string[] {
+  const tags = STYLE_ELEMENTS.filter(([style]) => styles[style]).map(([, element]) => element)
+  const { abbreviation } = styles
+  return typeof abbreviation === 'string' ? [...tags, `abbr title="${escapeAttribute(abbreviation)}"`] : tags
+}
+
+const wrapped = (html: string, tag: string) => `<${tag}>${html}</${/^\w+/.exec(tag)![0]}>`
+
+interface TaggedHtml {
+  html: string
+  /** Two links can lead to one address, and are two. */
+  tags: readonly (string | { link: string })[]
+}
+
+function partsWithTags(item: InlineItem, look: InlineLook): TaggedHtml[] {
+  if (item.type === 'link') {
+    const link = { link: `a href="${escapeAttribute(item.href)}"` }
+    return item.content
+      .flatMap(part => partsWithTags(part, look))
+      .map(part => ({ ...part, tags: look.hasLinksInside ? [...part.tags, link] : [link, ...part.tags] }))
   }
-  for (const [style, element] of STYLE_ELEMENTS.toReversed()) {
-    if (styles[style]) html = `<${element}>${html}</${element}>`
+  if (item.type !== 'text') return [{ html: itemHtml(item), tags: [] }]
+  const tags = tagsOfStyles(item.styles)
+  const isFirst = (tag: string) => look.hasCodeOutside === true && tag === 'code'
+  return [
+    {
+      html: escapeMarkup(item.text),
+      tags: tags.toSorted((one, other) => Number(isFirst(other)) - Number(isFirst(one))),
+    },
+  ]
+}
+
+/** Words beside each other share a tag, as people write it: the one that most of them have stands around the others. */
+function sharedHtml(parts: readonly TaggedHtml[]): string {
+  let html = ''
+  for (let start = 0; start < parts.length; ) {
+    const lengths = parts[start]!.tags.map(tag => {
+      const end = parts.findIndex(({ tags }, place) => place > start && !tags.includes(tag))
+      return (end === -1 ? parts.length : end) - start
+    })
+    const length = Math.max(1, ...lengths)
+    const shared = parts[start]!.tags[lengths.indexOf(length)]
+    const group = parts.slice(start, start + length)
+    html += shared
+      ? wrapped(
+          sharedHtml(group.map(part => ({ ...part, tags: part.tags.filter(tag => tag !== shared) }))),
+          typeof shared === 'string' ? shared : shared.link,
+        )
+      : parts[start]!.html
+    start += length
   }
   return html
 }

@@ -17,6 +17,7 @@ import { colorsOf, tableWidthsOf } from './block-state.ts'
 import { editRows } from './changed-rows.ts'
 import { DocumentLexer } from './document-lexer.ts'
 import { BLOCK_TAGS, readHtmlTag } from './html-text.ts'
+import type { InlineLook } from './inline-writer.ts'
 import { LineEnds } from './line-ends.ts'
 import { withNumbersAsShown } from './list-numbers.ts'
 import { type ReadPiece, readingOfMarkdown, readMarkdown } from './markdown-reader.ts'
@@ -105,8 +106,14 @@ export class WrittenText {
     this.#lexer = lexer
     const marks = new DocumentLexer(links)
     const countOf = (pattern: RegExp) => body.match(pattern)?.length ?? 0
-    this.#sparing = new BlockWriter(marks, 'sparing', countOf(/[*_~]\[/g) > countOf(/\[[*_~]/g))
-    this.#html = new BlockWriter(marks, 'html')
+    const look: InlineLook = {
+      hasCodeOutside: countOf(/<code><[beis]/g) > countOf(/<(?:b|em|i|strong)><code/g),
+      hasLinksInside:
+        countOf(/<(?:b|code|em|i|strong)><a /g) > countOf(/<a [^<>]*><(?:b|code|em|i|strong)>/g),
+      hasMarksAroundLinks: countOf(/[*_~]\[/g) > countOf(/\[[*_~]/g),
+    }
+    this.#sparing = new BlockWriter(marks, 'sparing', look)
+    this.#html = new BlockWriter(marks, 'html', look)
     this.#stored = new BlockWriter(marks)
     this.#frontMatter = frontMatter
     this.#lead = lead
@@ -370,7 +377,7 @@ export class WrittenText {
     const labels = Object.keys(this.#lexer.links)
     const hasLabel = ({ text }: Piece) => labels.some(label => text.toLowerCase().includes(`[${label}]`))
     const first = old.findIndex(piece => spelled.has(piece))
-    const isHtml = isPaired && isInHtml(old, first) && ![...spelled].some(hasLabel)
+    const isHtml = isPaired && (isInHtml(old, first) || isAllHtml(old[first])) && ![...spelled].some(hasLabel)
     for (const writer of [
       ...(isHtml ? [this.#html] : []),
       this.#sparing,
@@ -531,6 +538,12 @@ function isInHtml(pieces: readonly Piece[], place: number): boolean {
   const tag = readHtmlTag(text)
   const isBlock = tag !== undefined && (BLOCK_TAGS.has(tag.name) || /^<[^<>]*>[ \t]*(?:\n|$)/.test(text))
   return isBlock || (gap === '\n' && isInHtml(pieces, place - 1))
+}
+
+/** Whether a line has pairs of tags and none of Markdown's own marks. */
+function isAllHtml(piece: Piece | undefined): boolean {
+  const { text } = piece ?? { text: '' }
+  return /<(\w+)(?:\s[^<>]*)?>.*<\/\1>/.test(text) && !/[*_`~[\]\\]/.test(text.replace(/<[^<>]*>/g, ''))
 }
 
 /** What a text tells by itself, as HTML can, needs no trailer. */
