@@ -11,6 +11,11 @@ test.each<[string, string, string]>([
   ['takes out another line', THIRD.replace('Take one two three.\n', ''), THIRD],
   ['takes out what was just written, and adds something', `${FIRST}More.\n`, FIRST],
   [
+    'goes on in a line and takes out a new one',
+    THIRD.replace('on to th', 'on to th end').replace('Take one two three.\n', ''),
+    THIRD,
+  ],
+  [
     'puts another version beside a line',
     THIRD.replace('Take', '<<<<<<< HEAD\nTake').replace('three.\n', 'three.\n=======\nTake one two.\n'),
     THIRD,
