@@ -228,6 +228,27 @@ test('the word behind a blank that was just typed comes before what others add t
   expect(store.writes.at(-1)).toBe('# Plan\n\none two mine theirs\n\nlast\n')
 })
 
+test.each([
+  ['is gone', 'one two\n\nlast\n', 'last\n', 'mine\nlast\n'],
+  ['is gone from a list', '- six\n- one two\n- last\n', '- six\n- last\n', '- six\n\nmine\n\n- last\n'],
+  ['stands elsewhere', '- one two\n\nlast\n', 'last\n\n- one two\n', 'last\n\n- one two mine\n'],
+])('who has typed a blank goes on there when his line %s', async (_, text, theirs, expected) => {
+  const { session, store } = await open(`# Plan\n\n${text}`, '/p/Plan.md')
+  session.editor.mount(document.body.appendChild(document.createElement('div')))
+  session.editor.focus()
+  const line = session.editor.document.find(({ content }) => JSON.stringify(content).includes('two'))!
+  session.editor.setTextCursorPosition(line, 'end')
+  const { _tiptapEditor: editor } = session.editor
+  editor.commands.insertContent({ text: ' ', type: 'text' })
+  store.writes.push(`# Plan\n\n${theirs}`)
+  void session.resource.refresh()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(session.toMarkdown()).toBe(`# Plan\n\n${theirs}`)
+  editor.commands.insertContent('mine')
+  await vi.advanceTimersByTimeAsync(400)
+  expect(store.writes.at(-1)).toBe(`# Plan\n\n${expected}`)
+})
+
 test('a file that is written in pieces is read when it has come to rest', async () => {
   const { session, store, type } = await open('# Plan\n\nfirst\n\nlast\n', '/p/Plan.md')
   const words = () =>
