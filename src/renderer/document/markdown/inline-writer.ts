@@ -139,7 +139,8 @@ export class InlineWriter {
           escapes === 'all' ? escapeAll(line) : escapes === 'marks' ? this.#escapeMarkup(line) : line
         const mark = style ? MARK_OF_STYLE[style]! : ''
         // A comment that begins here could end at the next one, which the blocks don't show.
-        return mark + (this.way === 'sparing' ? escapeBare(written, /<(?=!--)/) : written) + mark
+        const apart = this.way === 'sparing' ? escapeBare(written, /<(?=!--)/) : written
+        return mark + escapeBare(apart, LIKE_TAG) + mark
       })
       .join(lineEnd)
   }
@@ -203,6 +204,9 @@ const MAX_READ_AGAIN = 300_000
 function endBackslash(text: string): string {
   return /(?<!\\)\\*$/.exec(text)![0].length % 2 === 1 ? `${text}\\` : text
 }
+
+/** We show a tag that nobody knows as text, but other programs show nothing in its place. */
+const LIKE_TAG = /<(?=\/?[A-Za-z][A-Za-z\d-]*(?:\s[^<>]*)?>)/
 
 const MARK_OF_STYLE: Record<string, string> = { bold: '**', italic: '*', strike: '~~' }
 

@@ -19,7 +19,7 @@ import { isUnseen, theirChanges, UNSEEN_BLOCK, UNSEEN_MARKS } from './their-chan
  * from ours and what was edited are two changes of one text: ours, as it was before the edit. Both are made in it.
  */
 
-const TAGS = /(?<!\\)<(\/?)(?!(?:br|hr|img|input|source|wbr)\b)([a-z][\w-]*)(?:\s[^<>]*)?>/g
+export const TAGS = /(?<!\\)<(\/?)(?!(?:br|hr|img|input|source|wbr)\b)([a-z][\w-]*)(?:\s[^<>]*)?>/g
 
 /** A closing tag, or the line below a heading. */
 const LINE_END = /^\s*<\/|^\n(?:=+|-+)$/
@@ -57,21 +57,28 @@ function withoutTheirBreak(edit: Change, theirs: readonly Change[]): Change {
 
 /** Tags and fences that a text opens and doesn't close, or the other way round. Both fences of code have the same indent. */
 export function unpairedMarks(text: string): string[] {
-  const counts = new Map<string, number>()
-  const add = (name: string, count: number) => counts.set(name, (counts.get(name) ?? 0) + count)
-  for (const [tag, isClosing, name] of text.matchAll(TAGS))
-    if (!tag.endsWith('/>')) add(name!, isClosing ? -1 : 1)
-  for (const [, fence, info] of text.matchAll(FENCES)) {
-    // Behind the one that closes code stands nothing.
-    if (!counts.get(fence!)) add(fence!, 1)
-    else if (!info!.trim()) add(fence!, -1)
+  const marks: string[] = []
+  for (const [tag, isClosing, name] of text.matchAll(TAGS)) {
+    if (tag.endsWith('/>')) continue
+    if (isClosing && marks.at(-1) === name) marks.pop()
+    else marks.push(`${isClosing}${name}`)
   }
-  return [...counts].filter(([, count]) => count !== 0).map(mark => mark.join(' '))
+  const fences = new Set<string>()
+  for (const [, fence, info] of text.matchAll(FENCES)) {
+    if (!fences.has(fence!)) fences.add(fence!)
+    // Behind the one that closes code stands nothing.
+    else if (!info!.trim()) fences.delete(fence!)
+  }
+  const counts = new Map<string, number>()
+  return [...marks, ...fences].map(mark => {
+    counts.set(mark, (counts.get(mark) ?? 0) + 1)
+    return `${mark} ${counts.get(mark)}`
+  })
 }
 
 interface TextCheck {
-  /** Whether a text says what it has to. All of theirs may be in it. */
-  isRight: (text: string, isKept: boolean) => boolean
+  /** Whether a text says what it has to. */
+  isRight: (text: string) => boolean
   /** Enough was tried. */
   isTired: () => boolean
 }
@@ -111,12 +118,16 @@ export function mergeSpelling(
 }
 
 /**
- * An address that they have by its label has it also where an edit adds it once more, as when a link is divided. So do lines
- * that an edit has moved.
+ * An address that they have by its label has it also where an edit adds it once more, as when a link is divided. So have
+ * the marks of a style, and lines that an edit has moved.
  */
 function withTheirWords(old: string, edits: Change[], theirs: readonly Change[]): Change[][] {
-  const isLabel = ({ end, start, text }: Change) =>
-    /^\[.+\]$/.test(text) && /^\(.+\)$/.test(old.slice(start, end))
+  const isLabel = ({ end, start, text }: Change) => {
+    const ours = old.slice(start, end)
+    return (
+      (/^\[.+\]$/.test(text) && /^\(.+\)$/.test(ours)) || [text, ours].every(mark => /^[*_]+$/.test(mark))
+    )
+  }
   const labels = theirs.filter(isLabel)
   const moved = new Map(movedLines(old, edits, theirs))
   const withLabels = (line: string) =>
@@ -179,7 +190,7 @@ function waysToEdit(old: string, edited: string, theirs: readonly Change[]): Cha
   return edits.length === 1
     ? places[0]!.map(edit => [edit])
     : [
-        places.map((all, index) => all.find(edit => areLines(old, edit)) ?? edits[index]!),
+        places.map(all => all.find(edit => areLines(old, edit)) ?? all[0]!),
         edits,
         places.map(([first]) => first!),
         places.map(all => all.at(-1)!),
@@ -271,7 +282,10 @@ class Merging {
     const around = near.find(edit => isWithin(their, edit))
     const movedTo = (place: number, text = their.text) => ({ end: place, isMoved: true, start: place, text })
     if (!isUnseen(their)) {
-      if (around || near.some(edit => isOver(their, edit))) return [undefined]
+      // What they do without can be less than it was.
+      const isLess = ({ end, start, text }: Change) =>
+        !text && !their.text && start >= their.start && end <= their.end
+      if (around || near.some(edit => isOver(their, edit) && !isLess(edit))) return [undefined]
       // What closes a line, such as a tag, stands behind what is joined to it, and above what is divided from it.
       if (LINE_END.test(their.text)) {
         const line = lineOf(old, their)
@@ -354,8 +368,7 @@ class Merging {
     for (const isFirst of FIRST) {
       if (best.isKept) break
       const isGood = (chosen: readonly number[]) =>
-        this.#isInOrder(chosen) &&
-        isRight(this.#textOf(chosen, isFirst), this.#countKept(chosen) === this.theirs.length)
+        this.#isInOrder(chosen) && isRight(this.#textOf(chosen, isFirst))
       const near = this.#nearest(giving)
       const close = firstOf(this.#choices(near), isGood, isTired)
       const found = close ?? (near === giving ? undefined : firstOf(this.#choices(giving), isGood, isTired))
@@ -457,7 +470,11 @@ class Merging {
     const isBelow = ({ text }: Change) => text.startsWith('\n')
     const own = [...edits.values()]
     const beside = own.filter(edit => !isBelow(edit))
-    const all = [...first, ...beside, ...closing, ...own.filter(isBelow), ...last, ...moved]
+    // What closes a line stands above what closes those around it.
+    const isBehind = ({ start, text }: Change) =>
+      (text.startsWith(UNSEEN_BLOCK) || /^\s+<\//.test(text)) && closing.some(their => their.start === start)
+    const [above, behind] = [first.filter(their => !isBehind(their)), first.filter(isBehind)]
+    const all = [...above, ...beside, ...closing, ...behind, ...own.filter(isBelow), ...last, ...moved]
     return applied(this.old, all).replace(UNSEEN_MARKS, '')
   }
 }

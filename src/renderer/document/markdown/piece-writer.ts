@@ -8,7 +8,9 @@ import { storedAlert, storedForm } from './stored-form.ts'
 
 /** A block as the editor holds it. The editor gives the same object until the block changes. */
 export interface ShownBlock {
+  children?: readonly ShownBlock[]
   id: string
+  type?: string
 }
 
 /** What stands between two line ends of a text that is being put together. */
@@ -44,8 +46,10 @@ export class PieceWriter {
 
   /** The pieces in the order in which the document has them by now. What no block shows stays where it stood. */
   arranged(old: readonly Piece[], now: readonly ShownBlock[]): Piece[] {
-    const idOf = ({ emptyParagraphs, shown }: Piece) => shown[emptyParagraphs.length]?.id ?? ''
     const order = new Map(now.map(({ id }, place) => [id, place]))
+    // Of several blocks the first may have gone.
+    const idOf = ({ emptyParagraphs, shown }: Piece) =>
+      shown.slice(emptyParagraphs.length).find(({ id }) => order.has(id))?.id ?? ''
     const placed = [...old.keys()].filter(place => order.has(idOf(old[place]!)))
     const wanted = placed.toSorted((a, b) => order.get(idOf(old[a]!))! - order.get(idOf(old[b]!))!)
     const toKeys = (places: readonly number[]) => places.map(place => ({ key: String(place) }))
@@ -71,6 +75,14 @@ export class PieceWriter {
       places.push(place)
     }
     addOthers(old.length)
+    // A tag that ends something stays below the one that begins it.
+    for (const place of places.filter(place => old[place]!.blocks.length === 0)) {
+      const [, name] = /^\s*<\/([\w-]+)>\s*$/.exec(old[place]!.text) ?? []
+      const begin = name ? old.findLastIndex(({ text }, at) => at < place && text.includes(`<${name}`)) : -1
+      if (places.indexOf(begin) < places.indexOf(place)) continue
+      places.splice(places.indexOf(place), 1)
+      places.splice(places.indexOf(begin) + 1, 0, place)
+    }
     const pieces = places.map((place, index) => {
       const piece = old[place]!
       const above = places[index - 1]
@@ -158,8 +170,8 @@ export class PieceWriter {
     const more = emptyCount - (piece?.emptyParagraphs.length ?? 0)
     const isFirstNow = isApart && !above && old.slice(0, place).some(({ blocks }) => blocks.length > 0)
     if (piece && place && old[place - 1]!.blocks.length === 0 && more >= 0 && !isFirstNow) {
-      const isNear = piece.text !== '' && (part.isNew || above?.isNew || piece.isMet)
-      const isWide = isApart && isNear && (more > 0 || piece.gap === '\n')
+      const isNear = isApart && (part.isNew || above?.isNew || piece.isMet)
+      const isWide = piece.text !== '' && piece.gap === '\n' && (more > 0 || isNear)
       return isWide ? '\n'.repeat(emptyCount + 2) : '\n'.repeat(more) + piece.gap
     }
     const isKept =

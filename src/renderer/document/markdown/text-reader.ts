@@ -13,6 +13,7 @@ export class TextReader {
   rightCount = 0
   readonly #read = new Map<string, ReadMarkdown | undefined>()
   #length = 0
+  #most = MOST_READ
 
   constructor(
     private readonly source: BlockSchemaSource,
@@ -22,8 +23,14 @@ export class TextReader {
     private readonly labels: readonly string[] = [],
   ) {}
 
+  /** Of all that may be read, so much may be by the end of what begins now. */
+  begin(share: number): void {
+    this.rightCount = 0
+    this.#most = MOST_READ * share
+  }
+
   get isTired(): boolean {
-    return this.#length > MOST_READ
+    return this.#length > this.#most
   }
 
   /** The last one is read however long it took. To look at a text that is known takes time, too. */

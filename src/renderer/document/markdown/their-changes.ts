@@ -22,9 +22,9 @@ export const withUnseenMarked = (text: string) =>
 
 export const isUnseen = ({ text }: Change) => text.startsWith(UNSEEN_BLOCK) || text.startsWith(UNSEEN_WORDS)
 
-/** Also the marks of a quote's lines. */
-const blanksAround = (text: string) =>
-  [/^(?:\s|>(?!\S))*/.exec(text)![0], /(?<!\s)(?:\s|(?<=\n)>)*$/.exec(text)![0]] as const
+/** Also the marks of a quote's lines. In HTML theirs is a sign like others, which we write as "&gt;". */
+const blanksAround = (text: string, isSign = false) =>
+  [(isSign ? /^\s*/ : /^(?:\s|>(?!\S))*/).exec(text)![0], /(?<!\s)(?:\s|(?<=\n)>)*$/.exec(text)![0]] as const
 
 /** Blanks beside a mark are no part of it: a word may have come between them. */
 function* withBlanksApart(old: string, { end, start, text }: Change): Generator<Change> {
@@ -38,7 +38,7 @@ function* withBlanksApart(old: string, { end, start, text }: Change): Generator<
     return
   }
   const [above, below] = blanksAround(old.slice(start, end))
-  const [aboveNow, belowNow] = blanksAround(text)
+  const [aboveNow, belowNow] = blanksAround(text, marks.startsWith('&gt;'))
   const [from, to] = [start + above.length, end - below.length]
   if (above && above !== aboveNow) yield { end: from, start, text: aboveNow }
   // One that only they have belongs to what it sets apart, such as the title of a link.
@@ -52,7 +52,8 @@ const ROW_END = /(?<=\S)(?:[ \t]*(?<!\\)\|)+[ \t]*$/
 function* withSignsApart(old: string, { end, start, text }: Change): Generator<Change> {
   const isEscaping = start < end && /(?<!\\)\\$/.test(text) && /^[!-/:-@[-`{-~]/.test(old.slice(end, end + 1))
   const words = isEscaping ? text.slice(0, -1) : text
-  const rowEnd = words && !words.includes('|') ? ROW_END.exec(old.slice(start, end)) : null
+  const ours = old.slice(start, end)
+  const rowEnd = (words || ours[0] === '\\') && !words.includes('|') ? ROW_END.exec(ours) : null
   const wordEnd = rowEnd ? start + rowEnd.index : end
   yield { end: wordEnd, start, text: words }
   if (wordEnd < end) yield { end, start: wordEnd, text: '' }

@@ -1,4 +1,5 @@
 import type { ReadPiece } from './markdown-reader.ts'
+import { TAGS } from './merge-spelling.ts'
 
 const LABEL = /^\s*(\[(?:\\.|[^\]\\])+\]):/
 /** Of a link that has its address with it. */
@@ -20,6 +21,50 @@ export function unusedLabels(pieces: readonly ReadPiece[], old: readonly ReadPie
     const label = LABEL.exec(withLabelsAlike([piece]))![1]!
     return gone.includes(label) && !named.includes(label)
   })
+}
+
+const CODE_OR_COMMENT = /(`+)[^`]+\1(?!`)|<!--[\s\S]*?-->/g
+
+/** Where a tag stands for itself whose other one went, as that of a folded text goes with its title. */
+export function unusedTags(pieces: readonly ReadPiece[], old: readonly ReadPiece[]): number[] {
+  if (!pieces.some(isTag)) return []
+  const texts = new Set(pieces.map(({ text }) => text))
+  if (!old.some(({ text }) => text.includes('<') && !texts.has(text))) return []
+  const known = lonelyTags(old).map(place => old[place]!.text.trim())
+  return lonelyTags(pieces).filter(place => {
+    const at = known.indexOf(pieces[place]!.text.trim())
+    if (at !== -1) known.splice(at, 1)
+    return at === -1
+  })
+}
+
+const isTag = ({ blocks, text }: ReadPiece) => blocks.length === 0 && /^\s*<\/?[a-z][^<>]*>\s*$/i.test(text)
+
+/** Lines right below a tag belong to its HTML. */
+const isApart = (below: ReadPiece | undefined) => !below?.text || /\n[ \t]*\n/.test(below.gap)
+
+function lonelyTags(pieces: readonly ReadPiece[]): number[] {
+  const open: { name: string; place: number }[] = []
+  const lonely: number[] = []
+  for (const [place, { blocks, text }] of pieces.entries()) {
+    if (!text.includes('<') || blocks[0]?.type === 'codeBlock') continue
+    for (const [tag, isClosing, name] of text.replace(CODE_OR_COMMENT, '').matchAll(TAGS)) {
+      if (tag.endsWith('/>')) continue
+      const at = isClosing ? open.findLastIndex(other => other.name === name) : -1
+      if (!isClosing) open.push({ name: name!, place })
+      else if (at === -1) lonely.push(place)
+      else
+        lonely.push(
+          ...open
+            .splice(at)
+            .slice(1)
+            .map(other => other.place),
+        )
+    }
+  }
+  return [...lonely, ...open.map(({ place }) => place)].filter(
+    place => isTag(pieces[place]!) && isApart(pieces[place + 1]),
+  )
 }
 
 /** The piece below it stands in its place, with the empty paragraphs above either. */

@@ -306,7 +306,7 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
       const bold = { type: 'text', text: 'd', styles: { bold: true } }
       editor.updateBlock(see.id, { content: [...(see.content as object[]), ':', bold] } as never)
     },
-    'See __a__ <https://b.c>:**d**\n',
+    'See __a__ <https://b.c>:__d__\n',
   ],
   [
     'a quote that ends in an address, to which a paragraph is added',
@@ -529,6 +529,87 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
       insertBelow('See', { type: 'paragraph', content: [link('b'), '.'] })
     },
     'See [a][1]\n[b][1].\n\n[1]: https://c.d\n',
+  ],
+  [
+    'a wrapped quote that goes below its neighbour',
+    '> > one\n> > two\n>\n> three four\n',
+    () => {
+      const quote = editor.document[0] as unknown as BlockRecord
+      editor.updateBlock(quote.id, { children: quote.children.toReversed() } as never)
+    },
+    '> three four\n>\n> > one\n> > two\n',
+  ],
+  [
+    'a cell that no column shows, of a table that becomes part of an item',
+    'a |\n|---|\nb | c\nd\n- e\n',
+    () => {
+      const [table, item] = editor.document as unknown as BlockRecord[]
+      editor.removeBlocks([table!.id])
+      editor.updateBlock(item!.id, { children: [table] } as never)
+    },
+    '- e\n\n  a |\n  |---|\n  b | c\n  d\n',
+  ],
+  [
+    'the line below a heading that begins with a number sign',
+    '#One\n===\n',
+    () => replace('#One', 'Two #One'),
+    'Two #One\n===\n',
+  ],
+  [
+    'an alert that begins with an empty item, which isn’t the line of a heading',
+    '> [!NOTE]\n> - one\n',
+    () => {
+      const callout = editor.document[0] as unknown as BlockRecord
+      const children = [{ type: 'bulletListItem' }, ...callout.children]
+      editor.updateBlock(callout.id, { children } as never)
+    },
+    '> [!NOTE]\n>\n> -\n> - one\n',
+  ],
+  [
+    'words behind two lines of a quote',
+    '> one\n> two\n',
+    () => replace('one two', 'one a two b'),
+    '> one a\n> two b\n',
+  ],
+  [
+    'a folded text whose title goes, and its tags with it',
+    'One\n\n<details>\n<summary>Two</summary>\n\na\n\nb\n\nc\n\nd\n\ne\n\n</details>\n\nThree\n',
+    () => editor.removeBlocks([blockWith('Two').id]),
+    'One\n\na\n\nb\n\nc\n\nd\n\ne\n\nThree\n',
+  ],
+  [
+    'a folded text whose title a line is joined to',
+    '<details>\n<summary>One</summary>\n\nTwo\n\n</details>\n',
+    () => {
+      editor.removeBlocks([blockWith('Two').id])
+      replace('One', 'OneTwo')
+    },
+    '<details>\n<summary>OneTwo</summary>\n\n</details>\n',
+  ],
+  [
+    'a word that gets a third style between others that have two',
+    '**a _b c_ d**\n',
+    () => {
+      const text = (text: string, styles: object) => ({
+        type: 'text',
+        text,
+        styles: { bold: true, ...styles },
+      })
+      const content = [
+        text('a ', {}),
+        text('b', { italic: true, strike: true }),
+        text(' c', { italic: true }),
+        text(' d', {}),
+      ]
+      editor.updateBlock(blockWith('b c').id, { content } as never)
+    },
+    '**a <strong><em><del>b</del></em></strong> <strong><em>c</em></strong> d**\n',
+  ],
+  [
+    'what looks like a tag, which others would not show',
+    'a &lt;b&gt; c\n',
+    () => replace('c', 'c <d>'),
+    'a &lt;b&gt; c \\<d>\n',
   ],
 ])('an edit leaves the rest as it was written: %s', (_, before, edit, after) => {
   const written = open(before)

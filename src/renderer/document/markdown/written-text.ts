@@ -34,7 +34,7 @@ import { storedForm, withFirstNumbers } from './stored-form.ts'
 import { changedLength } from './text-changes.ts'
 import { TextReader } from './text-reader.ts'
 import { asUnseen, withUnseenMarked } from './their-changes.ts'
-import { isLabel, unusedLabels, withoutPiece } from './unused-labels.ts'
+import { isLabel, unusedLabels, unusedTags, withoutPiece } from './unused-labels.ts'
 
 interface Changed {
   /** All that wasn't edited is written as it was. */
@@ -172,26 +172,34 @@ export class WrittenText {
     const old = goingOn?.isKept ? begun!.pieces : this.#pieces
     const change = goingOn?.isKept ? goingOn : this.#change(old, now)
     this.#begun = !change || change.isKept ? undefined : (begun ?? last)
-    const whole = change && this.#withoutUnusedLabels(change, old, now)
+    const whole = change && this.#withoutUnused(change, old, now)
     return whole && this.#finish(withNumbersAsShown(whole.pieces, old), whole.needsColors)
   }
 
-  /** The address of a label goes with the last link that names it, as an edit of its own. */
-  #withoutUnusedLabels(
-    change: Changed,
-    old: readonly Piece[],
-    now: readonly ShownBlock[],
-  ): Changed | undefined {
+  /** The address of a label goes with the last link that names it, and a tag with its other one, as edits of their own. */
+  #withoutUnused(change: Changed, old: readonly Piece[], now: readonly ShownBlock[]): Changed | undefined {
     let whole = change
     for (const label of unusedLabels(change.pieces, old)) {
-      const place = whole.pieces.findIndex(({ text }) => text === label.text)
-      const from = whole.pieces.slice(0, place).reduce((count, { shown }) => count + shown.length, 0)
-      const rest = withoutPiece(whole.pieces, place)
-      const next = this.#changeAround(rest, now, { end: place, from, start: place, to: from })
+      const next = this.#without(
+        whole,
+        whole.pieces.findIndex(({ text }) => text === label.text),
+        now,
+      )
       if (!next) return undefined
-      whole = { ...next, needsColors: whole.needsColors || next.needsColors }
+      whole = next
+    }
+    for (const _ of unusedTags(change.pieces, old)) {
+      const [place] = unusedTags(whole.pieces, old)
+      whole = (place !== undefined && this.#without(whole, place, now)) || whole
     }
     return whole
+  }
+
+  #without(change: Changed, place: number, now: readonly ShownBlock[]): Changed | undefined {
+    const from = change.pieces.slice(0, place).reduce((count, { shown }) => count + shown.length, 0)
+    const rest = withoutPiece(change.pieces, place)
+    const next = this.#changeAround(rest, now, { end: place, from, start: place, to: from })
+    return next && { ...next, needsColors: change.needsColors || next.needsColors }
   }
 
   /** Only what stands around a change is looked at. */
@@ -258,7 +266,7 @@ export class WrittenText {
 
   /** The empty line that waits for more is no part of the text yet. */
   #withoutWaitingLine(document: readonly ShownBlock[]): readonly ShownBlock[] {
-    const isEmpty = (block: ShownBlock & { type?: string }) => {
+    const isEmpty = (block: ShownBlock) => {
       if (block.type !== 'paragraph') return false
       const [record, ...more] = storedForm([block], this.#make)
       return record !== undefined && more.length === 0 && isEmptyParagraph(record)
@@ -288,7 +296,7 @@ export class WrittenText {
       const spelled = [part.shown, rows].map(list => this.#sparing.writeBlocks(storedForm(list, this.#make)))
       const texts = [spelled[0]!, withUnseenMarked(part.text), spelled[1]!] as const
       const reader = new TextReader(this.#source, this.#lexer, blocks)
-      const read = this.#merge(texts, reader, true) ?? this.#merge(texts, reader, false)
+      const read = this.#merge(texts, reader, pairedAs(part.text)) ?? this.#merge(texts, reader)
       if (!read) return undefined
       found = { isKept: read.isKept, needsColors: !tellsColors(read.blocks, blocks) }
       return { blocks, text: read.text }
@@ -300,18 +308,15 @@ export class WrittenText {
   #merge(
     [old, written, edited]: readonly [old: string, written: string, edited: string],
     reader: TextReader,
-    arePaired: boolean,
+    isPaired?: IsPaired,
   ) {
-    const known = unpairedMarks(written)
-    const isWhole = (text: string) => unpairedMarks(text).every(mark => known.includes(mark))
     const check = {
-      isRight: (text: string, isKept: boolean) =>
-        reader.read(text) !== undefined && (!arePaired || isKept || isWhole(text)),
+      isRight: (text: string) => reader.read(text) !== undefined && (!isPaired || isPaired(text)),
       isTired: () => reader.isTired,
     }
     const merged = reader.isTired ? undefined : mergeSpelling(old, written, edited, check)
     if (merged) return { ...merged, ...reader.read(merged.text)! }
-    const read = arePaired ? undefined : reader.read(edited, true)
+    const read = isPaired ? undefined : reader.read(edited, true)
     return read && { ...read, isKept: false, text: edited }
   }
 
@@ -324,26 +329,29 @@ export class WrittenText {
     const labels = old.filter(isLabel).map(({ text }) => text)
     const reader = new TextReader(this.#source, this.#lexer, wanted, labels)
     const places = new Map(now.map(({ id }, place) => [id, place]))
-    const spelled = new Set(
-      old.filter(({ emptyParagraphs, shown }) => {
-        const own = shown.slice(emptyParagraphs.length)
-        const place = places.get(own[0]?.id ?? '') ?? now.length
-        return !own.every((block, index) => isEqual(block, now[place + index]))
-      }),
-    )
-    for (let round = 0; round < MAX_ROUNDS; round++) {
-      const read = this.#mergeStretch(old, now, spelled, reader)
-      if (read) {
-        const pieces = old.at(-1)!.text ? read.pieces.slice(0, -1) : read.pieces
-        return {
-          isKept: read.isKept && round === 0,
-          needsColors: !tellsColors(read.blocks, wanted),
-          pieces: withShown(pieces, document, records, wanted),
+    const edited = old.filter(({ emptyParagraphs, shown }) => {
+      const own = shown.slice(emptyParagraphs.length)
+      const place = places.get(own[0]?.id ?? '') ?? now.length
+      return !own.every((block, index) => isEqual(block, now[place + index]))
+    })
+    // Readers bear half of a pair of marks, so that comes later.
+    for (const isPaired of [pairedAs(textOf(stretch)), undefined]) {
+      reader.begin(isPaired ? 0.6 : 1)
+      const spelled = new Set(edited)
+      for (let round = 0; round < MAX_ROUNDS; round++) {
+        const read = this.#mergeStretch(old, now, { isPaired, reader, spelled })
+        if (read) {
+          const pieces = old.at(-1)!.text ? read.pieces.slice(0, -1) : read.pieces
+          return {
+            isKept: read.isKept && round === 0,
+            needsColors: !tellsColors(read.blocks, wanted),
+            pieces: withShown(pieces, document, records, wanted),
+          }
         }
+        const suspect = findSuspect(old, now, records, reader.rightCount, spelled)
+        if (!suspect) break
+        spelled.add(suspect)
       }
-      const suspect = findSuspect(old, now, records, reader.rightCount, spelled)
-      if (!suspect) break
-      spelled.add(suspect)
     }
     return undefined
   }
@@ -351,24 +359,20 @@ export class WrittenText {
   #mergeStretch(
     old: readonly Piece[],
     now: readonly ShownBlock[],
-    spelled: ReadonlySet<Piece>,
-    reader: TextReader,
+    { isPaired, reader, spelled }: { isPaired?: IsPaired; reader: TextReader; spelled: ReadonlySet<Piece> },
   ) {
     const shown = old.flatMap(piece => piece.shown)
-    // Markdown's marks are none in a block of HTML.
-    const isHtml = isInHtml(
-      old,
-      old.findIndex(piece => spelled.has(piece)),
-    )
-    // Readers bear half of a pair of marks, so that comes later.
-    const writers: [BlockWriter, arePaired: boolean][] = [
-      ...(isHtml ? [[this.#html, true] as [BlockWriter, boolean]] : []),
-      [this.#sparing, true],
-      [this.#sparing, false],
-      [this.#stored, false],
-    ]
-    for (const [writer, arePaired] of writers) {
-      if (arePaired && reader.isTired) continue
+    // Markdown's marks are none in a block of HTML, and neither are its addresses by label.
+    const labels = Object.keys(this.#lexer.links)
+    const hasLabel = ({ text }: Piece) => labels.some(label => text.toLowerCase().includes(`[${label}]`))
+    const first = old.findIndex(piece => spelled.has(piece))
+    const isHtml = isPaired && isInHtml(old, first) && ![...spelled].some(hasLabel)
+    for (const writer of [
+      ...(isHtml ? [this.#html] : []),
+      this.#sparing,
+      ...(isPaired ? [] : [this.#stored]),
+    ]) {
+      if (isPaired && reader.isTired) return undefined
       const merge = (isApart: boolean) => {
         const [before, after] = [shown, now].map(list =>
           this.#writer.write(old, list, { isApart, spelled, writer }),
@@ -378,7 +382,7 @@ export class WrittenText {
             markedText(piece, spelled.has(piece), isApart && isBesideNew(old, place, spelled)),
           )
           .join('')
-        return this.#merge([before!, written, after!], reader, arePaired)
+        return this.#merge([before!, written, after!], reader, isPaired)
       }
       const close = merge(false)
       const best = close?.isKept ? close : leastChanged(textOf(old), close, merge(true))
@@ -421,8 +425,22 @@ export class WrittenText {
 function isGoingOn(begun: Version, last: Version, document: readonly ShownBlock[]): boolean {
   if (document.length !== last.document.length) return false
   const { end, start } = changedPart(begun.document, document)
-  const saved = last.document.find(({ id }) => id === document[start]?.id)
-  return end === start + 1 && saved !== undefined && !begun.document.includes(saved)
+  const [old, saved] = [begun, last].map(version =>
+    version.document.find(({ id }) => id === document[start]?.id),
+  )
+  // Another kind of block, or another order of those in it, was an edit of its own.
+  return end === start + 1 && saved !== undefined && saved !== old && shapeOf(saved) === shapeOf(old)
+}
+
+const shapeOf = (block: ShownBlock | undefined): string =>
+  block ? `${block.type} ${block.id} (${block.children?.map(shapeOf).join()})` : ''
+
+type IsPaired = (text: string) => boolean
+
+/** Whether tags and fences have each other, but for those that had none before. */
+function pairedAs(before: string): IsPaired {
+  const known = new Set(unpairedMarks(before))
+  return text => unpairedMarks(text).every(mark => known.has(mark))
 }
 
 function wholePiece(body: string, blocks: BlockRecord[]): ReadPiece[] {
