@@ -92,8 +92,7 @@ export class ReplacedTexts {
 
   /**
    * What somebody had read who has written this text at this time: the newest of which it has something that never stood
-   * there before. But who brings back a text that stood there, as `git checkout` does, wants that in
-   * place of what is there.
+   * there before. But who brings back a text that stood there, as `git checkout` does, wants that in place of what is there.
    */
   baseOf(text: string, newest: StoredText, time: number): StoredText {
     const texts = [newest, ...this.at(time)]
@@ -108,8 +107,10 @@ export class ReplacedTexts {
     let former = texts.pop()!
     let base = former
     for (const stored of texts.toReversed()) {
-      const { added, removed } = changedRuns(former.text ?? '', stored.text ?? '')
-      if (added.some(run => !formerRuns.has(run) && words.includes(` ${run} `))) base = stored
+      const old = former.text ?? ''
+      const { added, pairs, removed } = changedRuns(old, stored.text ?? '')
+      const isKept = (run: string) => !formerRuns.has(run) && words.includes(` ${run} `)
+      if (added.some(isKept) || pairs.some(pair => isKept(pair) && isNew(pair, old))) base = stored
       for (const run of removed) formerRuns.add(run)
       former = stored
     }
@@ -117,7 +118,7 @@ export class ReplacedTexts {
   }
 }
 
-/** So many words in a row stand in two texts only if one was made from the other. */
+/** So many words in a row stand in two texts only if one was made from the other. Of new words two are enough. */
 const RUN_LENGTH = 4
 /** Their neighbours stand within so many characters. */
 const AROUND = 100
@@ -142,14 +143,20 @@ function changedRuns(old: string, text: string) {
     wordsWithEnds(whole.slice(Math.max(0, start - AROUND), whole.length - end + AROUND)),
   ) as [string[], string[]]
   const [added, removed] = [newRuns(before, after), newRuns(after, before)]
+  const pairs = after.slice(1).map((word, index) => `${after[index]} ${word}`)
   // The words around a new one stand everywhere there.
   return JSON_START.test(text)
-    ? { added: added.filter(run => hasNew(run, old)), removed: removed.filter(run => hasNew(run, text)) }
-    : { added, removed }
+    ? {
+        added: added.filter(run => hasNew(run, old)),
+        pairs,
+        removed: removed.filter(run => hasNew(run, text)),
+      }
+    : { added, pairs, removed }
 }
 
-const hasNew = (run: string, text: string) =>
-  run.split(' ').some(word => word !== '|' && !text.includes(word))
+const isNewWord = (text: string) => (word: string) => word !== '|' && !text.includes(word)
+const hasNew = (run: string, text: string) => run.split(' ').some(isNewWord(text))
+const isNew = (run: string, text: string) => run.split(' ').every(isNewWord(text))
 
 function newRuns(old: readonly string[], words: readonly string[]): string[] {
   const runsOf = (all: readonly string[]) =>
