@@ -140,7 +140,7 @@ function blockStart($place: ResolvedPos): number {
 
 /** A blank that was typed last, which waits for the next word. No text tells of it. */
 function waitingBlank({ parent, parentOffset }: ResolvedPos): Fragment {
-  const isWaiting = !parent.type.spec.code && !WORD.test(textOf(parent, parentOffset))
+  const isWaiting = !parent.type.spec.code && WORD_END.test(textOf(parent, parentOffset))
   const [blank] = isWaiting ? /\s*$/.exec(textOf(parent, 0, parentOffset))! : ['']
   return parent.content.cut(parentOffset - blank.length, parentOffset)
 }
@@ -150,7 +150,7 @@ function keepBlank(transaction: Transaction, waiting: Fragment): void {
   const { $head } = transaction.selection
   const isThere = /(?:^|\s)$/.test(wordsBefore($head))
   const before = isThere ? Fragment.empty : waiting
-  const isBeside = WORD.test(textOf($head.parent, $head.parentOffset))
+  const isBeside = !WORD_END.test(textOf($head.parent, $head.parentOffset))
   const behind = isBeside ? Fragment.from(transaction.doc.type.schema.text(' ')) : Fragment.empty
   transaction.insert($head.pos, before.append(behind))
   transaction.setSelection(TextSelection.create(transaction.doc, $head.pos + before.size))
@@ -159,7 +159,8 @@ function keepBlank(transaction: Transaction, waiting: Fragment): void {
 const MAX_WORDS = 40
 /** Less may well stand elsewhere, too. */
 const MIN_WORDS = 6
-const WORD = /^[\p{L}\p{N}]/u
+/** Behind a word these need no blank. */
+const WORD_END = /^(?:$|[\s.,;:!?)])/
 
 /** As many characters as there are positions. */
 const textOf = (text: Node, from = 0, to = text.content.size) =>

@@ -216,17 +216,23 @@ test.each([
   expect(store.writes.at(-1)).toBe(`# Plan\n\n${expected}`)
 })
 
-test('the word behind a blank that was just typed comes before what others add there', async () => {
-  const { session, store } = await open('# Plan\n\none two\n\nlast\n', '/p/Plan.md')
-  const { _tiptapEditor: editor } = session.editor
-  session.editor.setTextCursorPosition(session.editor.document[1]!, 'end')
-  editor.commands.insertContent({ text: ' ', type: 'text' })
-  store.writes.push('# Plan\n\none two theirs\n\nlast\n')
-  await session.resource.refresh()
-  editor.commands.insertContent('mine')
-  await vi.advanceTimersByTimeAsync(400)
-  expect(store.writes.at(-1)).toBe('# Plan\n\none two mine theirs\n\nlast\n')
-})
+test.each([
+  ['one two', 'one two theirs', 'one two mine theirs'],
+  ['- one two', '- one two\n=======', '- one two mine\n======='],
+])(
+  'the word behind a blank that was just typed comes before what others add to “%s”',
+  async (text, theirs, expected) => {
+    const { session, store } = await open(`# Plan\n\n${text}\n\nlast\n`, '/p/Plan.md')
+    const { _tiptapEditor: editor } = session.editor
+    session.editor.setTextCursorPosition(session.editor.document[1]!, 'end')
+    editor.commands.insertContent({ text: ' ', type: 'text' })
+    store.writes.push(`# Plan\n\n${theirs}\n\nlast\n`)
+    await session.resource.refresh()
+    editor.commands.insertContent('mine')
+    await vi.advanceTimersByTimeAsync(400)
+    expect(store.writes.at(-1)).toBe(`# Plan\n\n${expected}\n\nlast\n`)
+  },
+)
 
 test.each([
   ['is gone', 'one two\n\nlast\n', 'last\n', 'mine\nlast\n'],
