@@ -154,9 +154,13 @@ function changedRuns(old: string, text: string) {
     : { added, pairs, removed }
 }
 
-const isNewWord = (text: string) => (word: string) => word !== '|' && !text.includes(word)
-const hasNew = (run: string, text: string) => run.split(' ').some(isNewWord(text))
-const isNew = (run: string, text: string) => run.split(' ').every(isNewWord(text))
+const hasNew = (run: string, text: string) =>
+  run.split(' ').some(word => word !== '|' && !text.includes(word))
+
+/** One that has just been begun may stand within others. */
+const isNew = (run: string, text: string) =>
+  !run.includes('|') &&
+  run.split(' ').every(word => !new RegExp(`(?<![\\p{L}\\p{N}])${word}(?![\\p{L}\\p{N}])`, 'u').test(text))
 
 function newRuns(old: readonly string[], words: readonly string[]): string[] {
   const runsOf = (all: readonly string[]) =>
