@@ -1,5 +1,4 @@
 import type { Node } from 'prosemirror-model'
-import { TextSelection, type Transaction } from 'prosemirror-state'
 import { changeNodes, childrenOf, keepingSelection } from './change-nodes.ts'
 import type { DocumentEditor, PartialDocumentBlock } from './document-schema.ts'
 import { findAlike, findParts, stretches } from './markdown/merge-changes.ts'
@@ -10,12 +9,13 @@ type Block = DocumentEditor['document'][number]
 /**
  * Makes the document consist of these blocks, in one step that can be taken back. Those that it has already, given as the
  * editor's own objects, stay untouched, and of a changed one only what differs: the cursor and whatever is drawn there
- * stay, and a long document needs no longer than a short one. Answers the line that it has left for the cursor.
+ * stay, and a long document needs no longer than a short one. Answers where the block with the cursor was if
+ * that is gone with its words.
  */
 export function replaceBlocks(
   editor: DocumentEditor,
   wanted: readonly PartialDocumentBlock[],
-): string | undefined {
+): number | undefined {
   const shown = editor.document
   const known = new Set<unknown>(shown)
   const places = findParts(
@@ -36,26 +36,14 @@ export function replaceBlocks(
       for (const node of nodes) node.check()
       changes.push({ end: index, nodes, start: from })
     }
-    const gone = keepingSelection(transaction, () => {
+    return keepingSelection(transaction, () => {
       // From the end, so that the places above stay as they were.
       for (const { end, nodes, start } of changes.reverse()) {
         const [from, to] = [starts[start]!, starts[end]!]
         changeNodes(transaction, childrenOf(group.copy(group.content.cut(from, to))), nodes, from + 1)
       }
     })
-    return gone !== undefined && editor.isFocused() ? addLine(transaction, gone) : undefined
   })
-}
-
-/** Who is about to write in a line that others take away goes on in an empty one, which is in no text yet. */
-function addLine(transaction: Transaction, position: number): string {
-  const { doc } = transaction
-  let $place = doc.resolve(position)
-  while ($place.parent.type.name !== 'blockGroup') $place = doc.resolve($place.after())
-  const id = crypto.randomUUID()
-  transaction.insert($place.pos, documentBlockToNode({ id, type: 'paragraph' } as object, doc.type.schema))
-  transaction.setSelection(TextSelection.near(transaction.doc.resolve($place.pos + 1)))
-  return id
 }
 
 /**

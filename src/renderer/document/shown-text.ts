@@ -138,7 +138,7 @@ export class ShownText {
         old.filter(block => !kept.has(block)),
         wanted,
       )
-      this.#line = replaceBlocks(editor, withKeptBlocks(old, matched, [...kept]) as PartialDocumentBlock[])
+      this.#replaceBlocks(withKeptBlocks(old, matched, [...kept]) as PartialDocumentBlock[])
       this.#versions.set(textVersionOf(editor), version)
       this.#versions.set(beginTextVersion(editor), { addedTitle, written })
       const keptIds = new Set([this.#line, ...[...kept].map(({ id }) => id)])
@@ -178,7 +178,7 @@ export class ShownText {
       const last = isEmptyLine(shown.at(-1)!) ? shown.slice(-1) : []
       const matched = matchBlocks(shown.slice(0, shown.length - last.length), blocks as Block[], keyOf)
       const end = matched.length - (last.length > 0 && isEmptyLine(matched.at(-1)!) ? 1 : 0)
-      this.#line = replaceBlocks(editor, [...matched.slice(0, end), ...last] as PartialDocumentBlock[])
+      this.#replaceBlocks([...matched.slice(0, end), ...last] as PartialDocumentBlock[])
     })
     this.#begin({ addedTitle, written })
     const shown = editor.document.filter(({ id }) => id !== this.#line)
@@ -187,6 +187,22 @@ export class ShownText {
       blocks,
       (blocks as Block[]).map((block, place) => this.#shownFor(block, shown[place])),
     )
+  }
+
+  /** Who is about to write in a line that others take away goes on in an empty one. */
+  #replaceBlocks(blocks: readonly PartialDocumentBlock[]): void {
+    const editor = this.#editor
+    this.#line = editor.transact(transaction => {
+      const gone = replaceBlocks(editor, blocks) ?? 0
+      // Nothing stands above the title.
+      if (gone <= 1 || !editor.isFocused()) return undefined
+      let $place = transaction.doc.resolve(gone)
+      while ($place.parent.type.name !== 'blockGroup') $place = transaction.doc.resolve($place.after())
+      const line = { id: crypto.randomUUID(), type: 'paragraph' }
+      transaction.insert($place.pos, documentBlockToNode(line, editor.pmSchema))
+      transaction.setSelection(TextSelection.near(transaction.doc.resolve($place.pos + 1)))
+      return line.id
+    })
   }
 
   /** A block that two have changed, if it is still one with what both have written. */
