@@ -166,8 +166,7 @@ export function findAlike<Part>(
   canBecome: (old: Part, changed: Part) => boolean,
 ): (number | undefined)[] {
   const width = changed.length + 1
-  const isInOrder = old.length === changed.length || old.length * changed.length > FEW_COMPARISONS
-  if (isInOrder)
+  if (old.length * changed.length > FEW_COMPARISONS)
     return old.map((part, index) =>
       index < changed.length && canBecome(part, changed[index]!) ? index : undefined,
     )

@@ -25,6 +25,13 @@ test.each<[string, string, Change, Change, string?]>([
     '- a\n- b m\n- t\n\nc\n',
   ],
   [
+    'a line below one that goes, above a new one',
+    'a\n\nb two\n\nend\n',
+    ['two', 'two m'],
+    ['a\n\nb two', 'b 2 two\n\nd'],
+    'b 2 two m\n\nd\n\nend\n',
+  ],
+  [
     'a line, beside marks of a conflict that move',
     'one two\n\nthree\n\nfour\n<<<<<<< HEAD\n=======\nfive\n>>>>>>> t\n',
     ['two', 'two m'],
