@@ -363,6 +363,21 @@ test('what is typed and saved while the file is being read again stays beside wh
   expect(store.writes.at(-1)).toBe('# Plan\n\nchanged\nmine\n')
 })
 
+test('a save that waited while others wrote brings nothing older back', async () => {
+  const { session, store, type } = await open('# Plan\n\nfirst\n', '/p/Plan.md')
+  type('one')
+  await vi.advanceTimersByTimeAsync(400)
+  store.readTime = 1000
+  store.writes.push('# Plan\n\nfirst and more\n')
+  void session.resource.refresh()
+  type('two')
+  await vi.advanceTimersByTimeAsync(3500)
+  type('three')
+  await vi.advanceTimersByTimeAsync(9000)
+  const last = '# Plan\n\nfirst and more\none\ntwo\nthree\n'
+  expect(store.writes.slice(store.writes.indexOf(last))).toEqual([last])
+})
+
 test('a heading that someone gave a file stays, and the file its name', async () => {
   const { session, store, type } = await open('# The great project\n', '/p/README.md')
   const commits: string[] = []
