@@ -1,4 +1,5 @@
-import type { Node, ResolvedPos } from 'prosemirror-model'
+import { isNodeBlock } from '@blocknote/core'
+import { Fragment, type Node, type ResolvedPos } from 'prosemirror-model'
 import { TextSelection, type Transaction } from 'prosemirror-state'
 import { ReplaceStep } from 'prosemirror-transform'
 import { findAlike, findParts, stretches } from './markdown/merge-changes.ts'
@@ -68,7 +69,6 @@ function changeNode(transaction: Transaction, old: Node, wanted: Node, position:
 }
 
 interface Word {
-  isBlank: boolean
   key: string
   nodeSize: number
 }
@@ -76,11 +76,9 @@ interface Word {
 /** The words of a text, and what else stands in its line. */
 function partsOf(text: Node): Word[] {
   return childrenOf(text).flatMap((node): Word[] => {
-    if (!node.isText)
-      return [{ isBlank: node.type.name === 'hardBreak', key: JSON.stringify(node), nodeSize: node.nodeSize }]
+    if (!node.isText) return [{ key: JSON.stringify(node), nodeSize: node.nodeSize }]
     const look = JSON.stringify(node.marks)
     return (node.text!.match(/[\p{L}\p{N}]+|\s|./gsu) ?? []).map(word => ({
-      isBlank: word.trim() === '',
       key: word + look,
       nodeSize: word.length,
     }))
@@ -89,20 +87,13 @@ function partsOf(text: Node): Word[] {
 
 function changeText(transaction: Transaction, old: Node, wanted: Node, position: number): void {
   const [before, after] = [partsOf(old), partsOf(wanted)]
-  // A blank that was typed last waits for the next word. No text tells of it.
-  const isWaiting = !old.type.spec.code && !after.at(-1)?.isBlank
-  while (isWaiting && before.at(-1)?.isBlank) before.pop()
   const [starts, ends] = [startsOf(before, 0), startsOf(after, 0)]
-  // That word comes before what others have added.
-  const waiting = transaction.selection.head - position - starts.at(-1)!
-  const isAtCursor = waiting > 0 && waiting <= old.content.size - starts.at(-1)!
   for (const { from, index, next, place } of [
     ...stretches(findParts(before, after), after.length),
   ].reverse()) {
     const rest = old.copy(old.content.cut(starts[from]!, starts[index]!))
     const now = old.copy(wanted.content.cut(ends[next]!, ends[place]!))
-    const isBehind = isAtCursor && from === before.length
-    replaceDifference(transaction, rest, now, position + starts[from]! + (isBehind ? waiting : 0))
+    replaceDifference(transaction, rest, now, position + starts[from]!)
   }
 }
 
@@ -116,46 +107,89 @@ function replaceDifference(transaction: Transaction, old: Node, wanted: Node, po
   transaction.step(new ReplaceStep(position + from, position + end.a + overlap, slice))
 }
 
-/** The cursor stays behind the words that it is behind, also where others write on, or make another block of them. */
-export function keepingSelection(transaction: Transaction, change: () => void): void {
+/**
+ * The cursor stays behind the words that it is behind, also where others write on, or make another block of them. Answers
+ * where its block was if that is gone with its words.
+ */
+export function keepingSelection(transaction: Transaction, change: () => void): number | undefined {
   const { selection, storedMarks } = transaction
   const count = transaction.mapping.maps.length
   change()
-  if (transaction.mapping.maps.length === count) return
-  if (selection instanceof TextSelection) {
-    const mapping = transaction.mapping.slice(count)
-    const [$anchor, $head] = [selection.$anchor, selection.$head].map($old => {
-      const $place = transaction.doc.resolve(mapping.map($old.pos, -1))
-      return isBehind($place, wordsBefore($old)) ? $place : (findWords(transaction.doc, $old) ?? $place)
-    })
-    transaction.setSelection(TextSelection.between($anchor!, $head!))
-  }
+  if (transaction.mapping.maps.length === count || !(selection instanceof TextSelection)) return undefined
+  const mapping = transaction.mapping.slice(count)
+  const block = mapping.mapResult(blockStart(selection.$head) + 1, -1)
+  const waiting = waitingBlank(selection.$head)
+  const [$anchor, $head] = [selection.$anchor, selection.$head].map($old => {
+    const words = waiting.size > 0 ? wordsBefore($old).trimEnd() : wordsBefore($old)
+    const $place = transaction.doc.resolve(mapping.map($old.pos, -1))
+    return !block.deletedAcross && isBehind($place, words) ? $place : findWords(transaction.doc, $old, words)
+  })
+  const $rest = transaction.doc.resolve(mapping.map(selection.head, -1))
+  transaction.setSelection(TextSelection.between($anchor ?? $rest, $head ?? $rest))
+  const isGone = block.deletedAcross && !$head
+  if (selection.empty && waiting.size > 0 && !isGone) keepBlank(transaction, waiting)
   if (storedMarks) transaction.setStoredMarks(storedMarks)
+  return isGone ? block.pos : undefined
+}
+
+function blockStart($place: ResolvedPos): number {
+  let { depth } = $place
+  while (depth > 0 && !isNodeBlock($place.node(depth))) depth--
+  return $place.before(depth)
+}
+
+/** A blank that was typed last, which waits for the next word. No text tells of it. */
+function waitingBlank({ parent, parentOffset }: ResolvedPos): Fragment {
+  const isWaiting = !parent.type.spec.code && WORD_END.test(textOf(parent, parentOffset))
+  const [blank] = isWaiting ? /\s*$/.exec(textOf(parent, 0, parentOffset))! : ['']
+  return parent.content.cut(parentOffset - blank.length, parentOffset)
+}
+
+/** That word comes before what others have added. */
+function keepBlank(transaction: Transaction, waiting: Fragment): void {
+  const { $head } = transaction.selection
+  const isThere = /(?:^|\s)$/.test(wordsBefore($head))
+  const before = isThere ? Fragment.empty : waiting
+  const isBeside = !WORD_END.test(textOf($head.parent, $head.parentOffset))
+  const behind = isBeside ? Fragment.from(transaction.doc.type.schema.text(' ')) : Fragment.empty
+  transaction.insert($head.pos, before.append(behind))
+  transaction.setSelection(TextSelection.create(transaction.doc, $head.pos + before.size))
 }
 
 const MAX_WORDS = 40
 /** Less may well stand elsewhere, too. */
 const MIN_WORDS = 6
+/** Behind a word these need no blank. */
+const WORD_END = /^(?:$|[\s.,;:!?)])/
+
+/** As many characters as there are positions. */
+const textOf = (text: Node, from = 0, to = text.content.size) =>
+  text.textBetween(from, to, '', leaf => (leaf.type.name === 'hardBreak' ? '\n' : '\ufffc'))
 
 const wordsBefore = ({ parent, parentOffset }: ResolvedPos) =>
-  parent.textBetween(Math.max(0, parentOffset - MAX_WORDS), parentOffset, '\n', '\n')
+  textOf(parent, Math.max(0, parentOffset - MAX_WORDS), parentOffset)
 
-const isBehind = ($place: ResolvedPos, words: string) =>
-  $place.parent.isTextblock && wordsBefore($place).endsWith(/\S*\s*$/.exec(words)![0])
+function isBehind($place: ResolvedPos, words: string): boolean {
+  const [last] = /\S*\s*$/.exec(words)!
+  const before = wordsBefore($place)
+  return $place.parent.isTextblock && (before.endsWith(last) || before.trimEnd().endsWith(last))
+}
 
-/** Where the same words stand now, or the last of them. */
-function findWords(document: Node, $old: ResolvedPos): ResolvedPos | undefined {
+/** Where the same line stands now, or the same words, or the last of them. */
+function findWords(
+  document: Node,
+  { parent, parentOffset }: ResolvedPos,
+  before: string,
+): ResolvedPos | undefined {
   const texts: { start: number; text: string }[] = []
   document.descendants((node, position) => {
-    if (node.isTextblock)
-      texts.push({ start: position + 1, text: node.textBetween(0, node.content.size, '\n', '\n') })
+    if (node.isTextblock) texts.push({ start: position + 1, text: textOf(node) })
     return !node.isTextblock
   })
-  for (
-    let words = wordsBefore($old);
-    words.trim().length >= MIN_WORDS;
-    words = words.replace(/^\s*\S+/, '')
-  ) {
+  const line = textOf(parent).trimEnd()
+  const same = line && texts.find(({ text }) => text === line)
+  if (same) return document.resolve(same.start + Math.min(parentOffset, line.length))
+  for (let words = before; words.trim().length >= MIN_WORDS; words = words.replace(/^\s*\S+/, '')) {
     const found = texts.find(({ text }) => text.includes(words))
     if (found) return document.resolve(found.start + found.text.indexOf(words) + words.length)
   }

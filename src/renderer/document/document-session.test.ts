@@ -216,16 +216,43 @@ test.each([
   expect(store.writes.at(-1)).toBe(`# Plan\n\n${expected}`)
 })
 
-test('the word behind a blank that was just typed comes before what others add there', async () => {
-  const { session, store } = await open('# Plan\n\none two\n\nlast\n', '/p/Plan.md')
+test.each([
+  ['one two', 'one two theirs', 'one two mine theirs'],
+  ['- one two', '- one two\n=======', '- one two mine\n======='],
+])(
+  'the word behind a blank that was just typed comes before what others add to “%s”',
+  async (text, theirs, expected) => {
+    const { session, store } = await open(`# Plan\n\n${text}\n\nlast\n`, '/p/Plan.md')
+    const { _tiptapEditor: editor } = session.editor
+    session.editor.setTextCursorPosition(session.editor.document[1]!, 'end')
+    editor.commands.insertContent({ text: ' ', type: 'text' })
+    store.writes.push(`# Plan\n\n${theirs}\n\nlast\n`)
+    await session.resource.refresh()
+    editor.commands.insertContent('mine')
+    await vi.advanceTimersByTimeAsync(400)
+    expect(store.writes.at(-1)).toBe(`# Plan\n\n${expected}\n\nlast\n`)
+  },
+)
+
+test.each([
+  ['is gone', 'one two\n\nlast\n', 'last\n', 'mine\nlast\n'],
+  ['is gone from a list', '- six\n- one two\n- last\n', '- six\n- last\n', '- six\n\nmine\n\n- last\n'],
+  ['stands elsewhere', '- one two\n\nlast\n', 'last\n\n- one two\n', 'last\n\n- one two mine\n'],
+])('who has typed a blank goes on there when his line %s', async (_, text, theirs, expected) => {
+  const { session, store } = await open(`# Plan\n\n${text}`, '/p/Plan.md')
+  session.editor.mount(document.body.appendChild(document.createElement('div')))
+  session.editor.focus()
+  const line = session.editor.document.find(({ content }) => JSON.stringify(content).includes('two'))!
+  session.editor.setTextCursorPosition(line, 'end')
   const { _tiptapEditor: editor } = session.editor
-  session.editor.setTextCursorPosition(session.editor.document[1]!, 'end')
   editor.commands.insertContent({ text: ' ', type: 'text' })
-  store.writes.push('# Plan\n\none two theirs\n\nlast\n')
-  await session.resource.refresh()
+  store.writes.push(`# Plan\n\n${theirs}`)
+  void session.resource.refresh()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(session.toMarkdown()).toBe(`# Plan\n\n${theirs}`)
   editor.commands.insertContent('mine')
   await vi.advanceTimersByTimeAsync(400)
-  expect(store.writes.at(-1)).toBe('# Plan\n\none two mine theirs\n\nlast\n')
+  expect(store.writes.at(-1)).toBe(`# Plan\n\n${expected}`)
 })
 
 test('a file that is written in pieces is read when it has come to rest', async () => {
@@ -334,6 +361,21 @@ test('what is typed and saved while the file is being read again stays beside wh
   await vi.advanceTimersByTimeAsync(5000)
   expect(session.toMarkdown()).toBe('# Plan\n\nchanged\nmine\n')
   expect(store.writes.at(-1)).toBe('# Plan\n\nchanged\nmine\n')
+})
+
+test('a save that waited while others wrote brings nothing older back', async () => {
+  const { session, store, type } = await open('# Plan\n\nfirst\n', '/p/Plan.md')
+  type('one')
+  await vi.advanceTimersByTimeAsync(400)
+  store.readTime = 1000
+  store.writes.push('# Plan\n\nfirst and more\n')
+  void session.resource.refresh()
+  type('two')
+  await vi.advanceTimersByTimeAsync(3500)
+  type('three')
+  await vi.advanceTimersByTimeAsync(9000)
+  const last = '# Plan\n\nfirst and more\none\ntwo\nthree\n'
+  expect(store.writes.slice(store.writes.indexOf(last))).toEqual([last])
 })
 
 test('a heading that someone gave a file stays, and the file its name', async () => {

@@ -9,16 +9,20 @@ type Block = DocumentEditor['document'][number]
 /**
  * Makes the document consist of these blocks, in one step that can be taken back. Those that it has already, given as the
  * editor's own objects, stay untouched, and of a changed one only what differs: the cursor and whatever is drawn there
- * stay, and a long document needs no longer than a short one.
+ * stay, and a long document needs no longer than a short one. Answers where the block with the cursor was if
+ * that is gone with its words.
  */
-export function replaceBlocks(editor: DocumentEditor, wanted: readonly PartialDocumentBlock[]): void {
+export function replaceBlocks(
+  editor: DocumentEditor,
+  wanted: readonly PartialDocumentBlock[],
+): number | undefined {
   const shown = editor.document
   const known = new Set<unknown>(shown)
   const places = findParts(
     shown.map(({ id }) => ({ key: id })),
     wanted.map((block, index) => ({ key: known.has(block) ? block.id! : `new ${index}` })),
   )
-  editor.transact(transaction => {
+  return editor.transact(transaction => {
     const group = transaction.doc.firstChild!
     const starts: number[] = []
     group.forEach((_, offset) => {
@@ -32,7 +36,7 @@ export function replaceBlocks(editor: DocumentEditor, wanted: readonly PartialDo
       for (const node of nodes) node.check()
       changes.push({ end: index, nodes, start: from })
     }
-    keepingSelection(transaction, () => {
+    return keepingSelection(transaction, () => {
       // From the end, so that the places above stay as they were.
       for (const { end, nodes, start } of changes.reverse()) {
         const [from, to] = [starts[start]!, starts[end]!]

@@ -39,6 +39,8 @@ export class ShownText {
   #base: Version
   /** The texts that were put in its place since, to which undoing and redoing lead, by the document's version. */
   readonly #versions = new Map<number, Version>()
+  /** Stands where others have taken away the line in which the cursor was, and in no text until somebody writes there. */
+  #line: string | undefined
 
   constructor(editor: DocumentEditor, change: (change: () => void) => void) {
     this.#editor = editor
@@ -136,10 +138,10 @@ export class ShownText {
         old.filter(block => !kept.has(block)),
         wanted,
       )
-      replaceBlocks(editor, withKeptBlocks(old, matched, [...kept]) as PartialDocumentBlock[])
+      this.#replaceBlocks(withKeptBlocks(old, matched, [...kept]) as PartialDocumentBlock[])
       this.#versions.set(textVersionOf(editor), version)
       this.#versions.set(beginTextVersion(editor), { addedTitle, written })
-      const keptIds = new Set([...kept].map(({ id }) => id))
+      const keptIds = new Set([this.#line, ...[...kept].map(({ id }) => id)])
       const shown = editor.document.filter(({ id }) => !keptIds.has(id))
       this.#showAs(
         written,
@@ -176,15 +178,31 @@ export class ShownText {
       const last = isEmptyLine(shown.at(-1)!) ? shown.slice(-1) : []
       const matched = matchBlocks(shown.slice(0, shown.length - last.length), blocks as Block[], keyOf)
       const end = matched.length - (last.length > 0 && isEmptyLine(matched.at(-1)!) ? 1 : 0)
-      replaceBlocks(editor, [...matched.slice(0, end), ...last] as PartialDocumentBlock[])
+      this.#replaceBlocks([...matched.slice(0, end), ...last] as PartialDocumentBlock[])
     })
     this.#begin({ addedTitle, written })
-    const shown = editor.document
+    const shown = editor.document.filter(({ id }) => id !== this.#line)
     this.#showAs(
       written,
       blocks,
       (blocks as Block[]).map((block, place) => this.#shownFor(block, shown[place])),
     )
+  }
+
+  /** Who is about to write in a line that others take away goes on in an empty one. */
+  #replaceBlocks(blocks: readonly PartialDocumentBlock[]): void {
+    const editor = this.#editor
+    this.#line = editor.transact(transaction => {
+      const gone = replaceBlocks(editor, blocks) ?? 0
+      // Nothing stands above the title.
+      if (gone <= 1 || !editor.isFocused()) return undefined
+      let $place = transaction.doc.resolve(gone)
+      while ($place.parent.type.name !== 'blockGroup') $place = transaction.doc.resolve($place.after())
+      const line = { id: crypto.randomUUID(), type: 'paragraph' }
+      transaction.insert($place.pos, documentBlockToNode(line, editor.pmSchema))
+      transaction.setSelection(TextSelection.near(transaction.doc.resolve($place.pos + 1)))
+      return line.id
+    })
   }
 
   /** A block that two have changed, if it is still one with what both have written. */
@@ -221,7 +239,11 @@ export class ShownText {
   }
 
   toMarkdown(): string {
-    return this.#now.written.write(this.#ownBlocks())
+    const blocks = this.#ownBlocks()
+    const isUnwritten = (block: Block) => block.id === this.#line && isEmptyLine(block)
+    return this.#now.written.write(
+      blocks.some(isUnwritten) ? blocks.filter(block => !isUnwritten(block)) : blocks,
+    )
   }
 
   /** The blocks that belong to the text. */

@@ -389,14 +389,13 @@ export class ResourceSession {
         if (error && this.#isConnected && !(error instanceof OverwriteDeclined))
           this.#retry = setTimeout(() => this.retrySave(), RETRY_MS)
       },
-      save: async ({ editCount, origin, tab, ...taken }) => {
+      save: async ({ origin, tab, ...taken }) => {
         try {
           await this.#inTurn(() => this.#write(tab, taken))
         } catch (error) {
           this.#origin ??= origin
           throw error
         }
-        this.#savedEditCount = editCount
         const object = contentObjectOf(tab.kind)
         if (origin && object) trackContentEdited(object, tab.id, origin)
       },
@@ -405,26 +404,32 @@ export class ResourceSession {
 
   async #write(
     tab: WorkspaceTab,
-    taken: { sent?: string; takeOverCount: number; text: EditedText },
+    taken: { editCount: number; sent?: string; takeOverCount: number; text: EditedText },
   ): Promise<void> {
     if (this.#declined) throw this.#declined
     const sent = this.#sent
-    let { takeOverCount, text } = taken
+    let { editCount, takeOverCount, text } = taken
     for (let attempt = 1; ; attempt++) {
       // A store with revisions refuses to write over what is newer; elsewhere one has to look.
       const mayBeOld = this.#stored?.revision === undefined || attempt > 1
       const isThere = !mayBeOld || (await this.#takeOver(tab, 'save'))
-      // What was sent as the page asked whether it may go is newer than a save that waited.
-      if (takeOverCount !== this.#takeOverCount || taken.sent !== this.#sent) {
+      // What was sent as the page asked whether it may go is newer than a save that waited, and so may be the last save.
+      const isOld = taken.sent !== this.#sent || editCount < this.#savedEditCount
+      if (isOld || takeOverCount !== this.#takeOverCount) {
+        editCount = this.#editCount
         takeOverCount = this.#takeOverCount
         text = this.#takeText(tab)
       }
-      if (isThere && this.#stored && text.isSame(this.#stored)) return
+      if (isThere && this.#stored && text.isSame(this.#stored)) {
+        this.#savedEditCount = editCount
+        return
+      }
       try {
         const written = await this.#send(tab, text)
         const mark = typeof written === 'string' ? { version: written } : { revision: written }
         if (tab.filePath && this.#stored) this.#replaced.add(this.#stored)
         this.#stored = Object.assign(text, mark)
+        this.#savedEditCount = editCount
         this.#isMadeAnew = false
         if (sent === this.#sent) this.#sent = undefined
         return

@@ -10,6 +10,12 @@ test.each<[string, string, string]>([
   ['adds to one that broke off in the same place', SECOND.replace('plan', 'whole plan'), SECOND],
   ['takes out another line', THIRD.replace('Take one two three.\n', ''), THIRD],
   ['takes out what was just written, and adds something', `${FIRST}More.\n`, FIRST],
+  ['writes between new words', THIRD.replace('to the sea and on', 'now to the sea now and on now'), THIRD],
+  [
+    'goes on in a line and takes out a new one',
+    THIRD.replace('on to th', 'on to th end').replace('Take one two three.\n', ''),
+    THIRD,
+  ],
   [
     'puts another version beside a line',
     THIRD.replace('Take', '<<<<<<< HEAD\nTake').replace('three.\n', 'three.\n=======\nTake one two.\n'),

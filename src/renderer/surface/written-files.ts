@@ -50,6 +50,7 @@ const END_LENGTH = 12
 function isWhole(text: string | undefined, known: string | undefined): boolean {
   if (text === undefined || known === undefined) return false
   if (JSON_START.test(text) && /[\]}]\s*$/.test(text.slice(-10))) return true
+  if (known.endsWith('\n') && !text.endsWith('\n')) return false
   if (text.includes(known.trimEnd().slice(-END_LENGTH))) return true
   const words = wordsOf(lastLineOf(known))
   const kept = new Set(wordsOf(lastLineOf(text)))
@@ -90,9 +91,8 @@ export class ReplacedTexts {
   }
 
   /**
-   * What somebody had read who has written this text at this time: the one that it has most in common with, and the newest
-   * of which it has kept something new. But who brings back a text that stood there, as `git checkout` does, wants that in
-   * place of what is there.
+   * What somebody had read who has written this text at this time: the newest of which it has something that never stood
+   * there before. But who brings back a text that stood there, as `git checkout` does, wants that in place of what is there.
    */
   baseOf(text: string, newest: StoredText, time: number): StoredText {
     const texts = [newest, ...this.at(time)]
@@ -103,27 +103,34 @@ export class ReplacedTexts {
       return newest
     }
     const words = ` ${wordsWithEnds(text).join(' ')} `
-    const countOf = (runs: string[]) => runs.filter(run => words.includes(` ${run} `)).length
+    const formerRuns = new Set<string>()
     let former = texts.pop()!
-    let [base, common, most] = [former, 0, 0]
+    let base = former
     for (const stored of texts.toReversed()) {
-      const { added, removed } = changedRuns(former.text ?? '', stored.text ?? '')
-      const kept = countOf(added)
-      common += kept - countOf(removed)
-      if (kept > 0 && common >= most) [base, most] = [stored, common]
+      const old = former.text ?? ''
+      const { added, pairs, removed } = changedRuns(old, stored.text ?? '')
+      const isKept = (run: string) => !formerRuns.has(run) && words.includes(` ${run} `)
+      if (added.some(isKept) || pairs.some(pair => isKept(pair) && isNew(pair, old))) base = stored
+      for (const run of removed) formerRuns.add(run)
       former = stored
     }
     return base
   }
 }
 
-/** So many words in a row stand in two texts only if one was made from the other. */
+/** So many words in a row stand in two texts only if one was made from the other. Of new words two are enough. */
 const RUN_LENGTH = 4
 /** Their neighbours stand within so many characters. */
 const AROUND = 100
 
 const ENDS = Array.from({ length: RUN_LENGTH - 1 }, () => '|')
-const wordsWithEnds = (text: string) => [...ENDS, ...(text.match(/[\p{L}\p{N}]+/gu) ?? []), ...ENDS]
+/** Git puts these around any lines in which it has met a conflict. */
+const CONFLICT_MARKS = /^(?:<{7}|>{7}) .*$/gm
+const wordsWithEnds = (text: string) => [
+  ...ENDS,
+  ...(text.replace(CONFLICT_MARKS, '').match(/[\p{L}\p{N}]+/gu) ?? []),
+  ...ENDS,
+]
 
 /** The words that only one of two texts has, with their neighbours. */
 function changedRuns(old: string, text: string) {
@@ -136,14 +143,24 @@ function changedRuns(old: string, text: string) {
     wordsWithEnds(whole.slice(Math.max(0, start - AROUND), whole.length - end + AROUND)),
   ) as [string[], string[]]
   const [added, removed] = [newRuns(before, after), newRuns(after, before)]
+  const pairs = after.slice(1).map((word, index) => `${after[index]} ${word}`)
   // The words around a new one stand everywhere there.
   return JSON_START.test(text)
-    ? { added: added.filter(run => hasNew(run, old)), removed: removed.filter(run => hasNew(run, text)) }
-    : { added, removed }
+    ? {
+        added: added.filter(run => hasNew(run, old)),
+        pairs,
+        removed: removed.filter(run => hasNew(run, text)),
+      }
+    : { added, pairs, removed }
 }
 
 const hasNew = (run: string, text: string) =>
   run.split(' ').some(word => word !== '|' && !text.includes(word))
+
+/** One that has just been begun may stand within others. */
+const isNew = (run: string, text: string) =>
+  !run.includes('|') &&
+  run.split(' ').every(word => !new RegExp(`(?<![\\p{L}\\p{N}])${word}(?![\\p{L}\\p{N}])`, 'u').test(text))
 
 function newRuns(old: readonly string[], words: readonly string[]): string[] {
   const runsOf = (all: readonly string[]) =>

@@ -166,8 +166,7 @@ export function findAlike<Part>(
   canBecome: (old: Part, changed: Part) => boolean,
 ): (number | undefined)[] {
   const width = changed.length + 1
-  const isInOrder = old.length === changed.length || old.length * changed.length > FEW_COMPARISONS
-  if (isInOrder)
+  if (old.length * changed.length > FEW_COMPARISONS)
     return old.map((part, index) =>
       index < changed.length && canBecome(part, changed[index]!) ? index : undefined,
     )
@@ -298,7 +297,10 @@ function longestRising(anchors: readonly Anchor[]): Anchor[] {
   return rising.reverse()
 }
 
-/** The longest common sequence, counted from the end. */
+/** A line of words says more of its place than marks, which stand everywhere. */
+const weightOf = ({ key }: Keyed) => 1 + (key.match(/[\p{L}\p{N}]/gu)?.length ?? 0)
+
+/** The common sequence with the most words, counted from the end. */
 function matchClosely(
   base: readonly Keyed[],
   changed: readonly Keyed[],
@@ -308,13 +310,14 @@ function matchClosely(
   const [rows, columns] = [baseEnd - baseStart, changedEnd - changedStart]
   const width = columns + 1
   const lengths = new Uint32Array((rows + 1) * width)
+  const weights = base.slice(baseStart, baseEnd).map(weightOf)
   const isEqual = (row: number, column: number) =>
     base[baseStart + row]!.key === changed[changedStart + column]!.key
   for (let row = rows - 1; row >= 0; row--) {
     for (let column = columns - 1; column >= 0; column--) {
       const at = row * width + column
       lengths[at] = isEqual(row, column)
-        ? lengths[at + width + 1]! + 1
+        ? lengths[at + width + 1]! + weights[row]!
         : Math.max(lengths[at + width]!, lengths[at + 1]!)
     }
   }

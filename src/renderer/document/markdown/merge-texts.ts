@@ -15,6 +15,8 @@ interface Line extends Keyed {
   gap: string
   /** What stands between it and the next line. */
   gapBelow?: string
+  /** The same line as either has it, once both are put together. */
+  versions?: readonly Line[]
   /** As it stands there by now, where only its number is another one. */
   numbered?: string
   /** Of a block that is written in a way of its own, which stands here with all its lines. */
@@ -56,7 +58,7 @@ export function mergeTexts(base: string, mine: string, theirs: string): string {
 const MERGING = {
   keep(old: Line, own: Line, other: Line): Line[] {
     const { above, gap } = own.gap === old.gap ? other : own
-    return [gap === own.gap ? own : { ...own, above, gap }]
+    return [{ ...own, above, gap, versions: [own, other] }]
   },
   settle: mergeLines,
 }
@@ -94,7 +96,7 @@ function takeNumbersOf(old: readonly Line[], changed: readonly Line[], others: r
 
 /** Below another line than the one that it was written below, it stands as far apart as both of them did. */
 function gapOf({ above, gap, key }: Line, now: Line | undefined): string {
-  if (key === END || now?.key === above?.key) return gap
+  if (key === END || now?.key === above?.key || now?.versions?.includes(above!)) return gap
   if (!now) return gap.slice(gap.lastIndexOf('\n') + 1)
   const gaps = [above && gap, now.gapBelow].filter(known => known !== undefined)
   return gaps.toSorted((one, other) => other.length - one.length)[0] ?? '\n\n'
@@ -171,9 +173,9 @@ function mergeWords(old: NamedLine, own: NamedLine, other: NamedLine): NamedLine
   })
   const isJoint = (index: number) => index > 0 && [parts[index - 1]!, parts[index]!].every(isWord)
   const key = parts.map((part, index) => (isJoint(index) ? JOINT : '') + part.key).join('')
-  return isClear && !ADDRESS_WITH_JOINT.test(key)
-    ? [{ ...own, line: { ...own.line, key: key.replaceAll(JOINT, ' '), numbered: undefined } }]
-    : [own, other]
+  if (!isClear || ADDRESS_WITH_JOINT.test(key)) return [own, other]
+  const versions = [own.line, other.line]
+  return [{ ...own, line: { ...own.line, key: key.replaceAll(JOINT, ' '), numbered: undefined, versions } }]
 }
 
 function mergeFences({ base, mine, theirs }: Versions<Line>): readonly Line[] | undefined {
