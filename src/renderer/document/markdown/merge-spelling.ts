@@ -124,12 +124,15 @@ export function mergeSpelling(
     for (const giving of GIVING) {
       for (const way of ways) {
         const merged = way.lostCount > lostCount === isLosing ? way.find(giving, check) : undefined
-        if (merged) return merged
+        // What is typed behind a blank takes its place.
+        if (merged) return { ...merged, isKept: merged.isKept && !way.edits.some(isWaitingBlank) }
       }
     }
   }
   return undefined
 }
+
+const isWaitingBlank = ({ text }: Change) => /^(?:&#32;)+$/.test(text)
 
 /**
  * An address that they have by its label has it also where an edit adds it once more, as when a link is divided. So have
@@ -146,9 +149,12 @@ function withTheirWords(old: string, edits: Change[], theirs: readonly Change[])
   const moved = new Map(movedLines(old, edits, theirs))
   const withLabels = (line: string) =>
     labels.reduce((text, { end, start, text: label }) => text.replaceAll(old.slice(start, end), label), line)
+  // A blank before their line end would be cut off, or the lines joined for it.
+  const isAtTheirEnd = (edit: Change) =>
+    /^[ \t]+$/.test(edit.text) && theirs.some(({ start, text }) => start === edit.end && /^\n/.test(text))
   const worded = edits.map(edit => ({
     ...edit,
-    text: edit.text
+    text: (isAtTheirEnd(edit) ? '&#32;'.repeat(edit.text.length) : edit.text)
       .split('\n')
       .map((line, index) => {
         const ours = line.replace(MARKS, '').trimEnd()
