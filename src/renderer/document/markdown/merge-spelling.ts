@@ -34,10 +34,13 @@ const isOpening = ({ text }: Change) => text.search(TAGS) === 0 && !text.startsW
 
 /** Both make the same of it, or add the blanks that wait for more at the end of a line. */
 function isPartOf(their: Change, edit: Change, old: string): boolean {
+  const isAt = ({ end, start, text }: Change) =>
+    start === edit.start && end === edit.end && text === edit.text
+  if (placesOf(old, their).some(isAt)) return true
   if (their.start !== edit.start || their.end !== edit.end) return false
   const isLineEnd = their.start === their.end && /^(?:\n|$)/.test(old.slice(their.end, their.end + 1))
   const isWaiting = isLineEnd && /^[ \t]+$/.test(their.text) && /^\s/.test(edit.text)
-  return edit.text === their.text || isWaiting || (isLineEnd && edit.text.endsWith(their.text))
+  return isWaiting || (isLineEnd && edit.text.endsWith(their.text))
 }
 
 /** In a list or a quote a line may be wrapped, where each is a block it may not. */

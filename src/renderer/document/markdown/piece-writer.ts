@@ -312,7 +312,7 @@ export function withLinesNamed(
   return named
 }
 
-const MARKER = /^( *)(?:([-+*])|(\d{1,9})([.)]))( +|$)/
+const MARKER = /^( *)(?:([-+*])|(\d{1,9})([.)]))( +|(?=\n)|$)/
 
 /** An item belongs to the list above it only with the same kind of marker. A line of its own has its blanks, too. */
 function withMarkerOf(model: string | undefined, text: string): string {
