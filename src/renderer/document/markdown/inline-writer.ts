@@ -11,6 +11,7 @@ import { withoutColors } from './block-state.ts'
 import { type DocumentLexer, MAY_BE_MARKUP } from './document-lexer.ts'
 import { haveSameStyles } from './inline-builder.ts'
 import { plainText, readInline } from './inline-reader.ts'
+import { storedInline } from './stored-form.ts'
 
 /** A line break belongs to the text before it, but no link is written over its end. */
 export function breaksBehindLinks(content: readonly InlineItem[]): readonly InlineItem[] {
@@ -95,7 +96,8 @@ export class InlineWriter {
 
   #asMarkdown(items: readonly InlineItem[], place: TextPlace): string | undefined {
     if (this.way !== 'sparing' && items.some(needsHtml)) return undefined
-    const ways = this.look.hasMarksAroundLinks ? [withSharedMarks(items), items] : [items]
+    const shared = this.way === 'sparing' ? withSharedMarks(items, this.look) : items
+    const ways = shared.some(part => typeof part === 'string') ? [shared, items] : [items]
     for (const escapes of ['none', 'marks', 'all'] as const) {
       for (const parts of ways) {
         for (const bareLinks of [true, false]) {
@@ -112,7 +114,9 @@ export class InlineWriter {
     // In a cell, a backslash before a pipe is the cell's own escape.
     if (place === 'cell' && /(?:^|[^\\])(?:\\\\)*\\\|/.test(text)) return false
     const read = readInline(this.lexer.inline(text), true) as InlineItem[]
-    return isSameContent(breaksBehindLinks(read), items)
+    // Between two bold words the marks may stand around a blank, too.
+    const content = this.way === 'sparing' ? storedInline([...read]) : read
+    return isSameContent(breaksBehindLinks(content), items)
   }
 
   #compose(
@@ -431,31 +435,41 @@ function standsApart(items: readonly (InlineItem | string)[], index: number): bo
   )
 }
 
-/** Links have the marks of a style together with the words beside them that have it, too. */
-function withSharedMarks(items: readonly InlineItem[]): (InlineItem | string)[] {
-  const plain = <Item extends TextItem>(item: Item) => ({ ...item, styles: {} })
-  const markOf = (item: InlineItem | undefined): string | undefined => {
-    const texts = item?.type === 'text' ? [item] : item?.type === 'link' ? item.content : []
-    const marks = texts.map(({ styles }) => {
-      const [style, ...more] = Object.keys(styles)
-      return more.length === 0 && style ? MARK_OF_STYLE[style] : undefined
-    })
-    return marks.every(mark => mark === marks[0]) ? marks[0] : undefined
-  }
+/** Words beside each other have the marks of a style together, as in "*a `b`*". So have links where the text has it so. */
+function withSharedMarks(items: readonly InlineItem[], look: InlineLook): (InlineItem | string)[] {
+  const textsOf = (item: InlineItem) =>
+    item.type === 'text' ? [item] : item.type === 'link' ? item.content : []
+  const hasAll = (item: InlineItem | undefined, style: string) =>
+    item !== undefined && textsOf(item).length > 0 && textsOf(item).every(({ styles }) => styles[style])
+  // Between two words with a style a blank has none of its own.
+  const has = (item: InlineItem, place: number, style: string) =>
+    hasAll(item, style) ||
+    (item.type === 'text' &&
+      /^[ \t]+$/.test(item.text) &&
+      [-1, 1].every(step => hasAll(items[place + step], style)))
   const parts: (InlineItem | string)[] = []
   for (let start = 0; start < items.length; ) {
-    const mark = markOf(items[start])
-    let end = start + 1
-    while (mark && end < items.length && markOf(items[end]) === mark) end++
-    const group = items.slice(start, end)
-    start = end
-    if (!mark || !group.some(({ type }) => type === 'link')) parts.push(...group)
-    else {
-      const texts = group.map(item =>
-        item.type === 'link' ? { ...item, content: item.content.map(plain) } : plain(item as TextItem),
-      )
-      parts.push(mark, ...texts, mark)
+    const lengths = Object.keys(MARK_OF_STYLE).map(style => {
+      const end = items.findIndex((item, place) => place >= start && !has(item, place, style))
+      return { length: (end === -1 ? items.length : end) - start, style }
+    })
+    const { length, style } = lengths.toSorted((one, other) => other.length - one.length)[0]!
+    const group = items.slice(start, start + Math.max(1, length))
+    start += group.length
+    const hasLink = group.some(({ type }) => type === 'link')
+    if (length === 0 || (hasLink ? !look.hasMarksAroundLinks : length === 1)) {
+      parts.push(...group)
+      continue
     }
+    const without = ({ styles: { [style]: _, ...styles }, ...text }: TextItem): TextItem => ({
+      ...text,
+      styles,
+    })
+    const inner = group.map(item =>
+      item.type === 'link' ? { ...item, content: item.content.map(without) } : without(item as TextItem),
+    )
+    const mark = MARK_OF_STYLE[style]!
+    parts.push(mark, ...withSharedMarks(inner, look), mark)
   }
   return parts
 }

@@ -180,7 +180,7 @@ function linkInstead({ props }: BlockRecord, make: BlockMaker): BlockRecord[] {
 }
 
 /** Neighbours of one style become one text, and a link that would run a script becomes its text. */
-function storedInline(content: BlockRecord['content']): InlineItem[] {
+export function storedInline(content: BlockRecord['content']): InlineItem[] {
   if (!Array.isArray(content)) return []
   if (content.every(isInStoredForm)) return content
   const safe = content.flatMap(item =>

@@ -344,7 +344,7 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
       const content = [{ ...one, styles: { bold: true, italic: true } }, ...others]
       editor.updateBlock(editor.document[0]!.id, { content } as never)
     },
-    '<strong><em>One</em></strong> **two** www.three.com\n',
+    '***One* two** www.three.com\n',
   ],
   [
     'marks that with those of another line would make code',
@@ -603,7 +603,7 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
       ]
       editor.updateBlock(blockWith('b c').id, { content } as never)
     },
-    '**a <strong><em><del>b</del></em></strong> <strong><em>c</em></strong> d**\n',
+    '**a _~~b~~ c_ d**\n',
   ],
   [
     'what looks like a tag, which others would not show',
