@@ -192,6 +192,13 @@ export class BlockWriter {
   #writeTable({ headerRows, rows }: TableContentRecord): string {
     const columns = rows[0]?.cells ?? []
     const texts = rows.map(row => row.cells.map(cell => this.#inline.write(cell.content, 'cell')))
+    if (this.way === 'html') {
+      const written = texts.map((cells, index) => {
+        const tag = index < (headerRows ?? 0) ? 'th' : 'td'
+        return `<tr>${cells.map(text => `<${tag}>${text}</${tag}>`).join('')}</tr>`
+      })
+      return ['<table>', ...written, '</table>'].join('\n')
+    }
     const header = headerRows ? texts.shift()! : columns.map((): string => '')
     // A header row that is there but still empty must not pass for none.
     if (headerRows && !header.some(Boolean)) header[0] = '<!-- -->'

@@ -60,6 +60,20 @@ function* withSignsApart(old: string, { end, start, text }: Change): Generator<C
   if (isEscaping) yield { end, start: end, text: '\\' }
 }
 
+/** A tag beside a blank that they have in place of ours stands whatever becomes of the blank. */
+function* withTagsApart(old: string, change: Change): Generator<Change> {
+  const { end, start, text } = change
+  const [, closing = '', words = '', opening = ''] =
+    /^(<\/[a-z][^<>]*>)?(\s*)(<[a-z][^<>]*>)?$/i.exec(text) ?? []
+  if (start === end || !(closing || opening) || old.slice(start, end).includes('<')) {
+    yield change
+    return
+  }
+  if (closing) yield { end: start, start, text: closing }
+  yield { end, start, text: words }
+  if (opening) yield { end, start: end, text: opening }
+}
+
 /** A closing tag or a break belongs to the line above it, not to the line ends behind that. */
 function closingAbove(old: string, change: Change): Change {
   let { end, start, text } = change
@@ -86,6 +100,7 @@ function fromLineStart(old: string, change: Change): Change {
 export function* theirChanges(old: string, written: string): Generator<Change> {
   const seen = changesBetween(old, written.replace(UNSEEN, ''))
     .map(change => fromLineStart(old, closingAbove(old, change)))
+    .flatMap(change => [...withTagsApart(old, change)])
     .flatMap(change => [...withSignsApart(old, change)])
     .flatMap(change => [...withBlanksApart(old, change)])
   /** How much longer theirs is up to here, and how much of it isn't seen. */

@@ -587,6 +587,27 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '<details>\n<summary>OneTwo</summary>\n\n</details>\n',
   ],
   [
+    'a word beside a link in HTML, with the tags around both',
+    '<dl>\n<dt id="a"><code><b><a href="#a">one</a></b>(two)</code></dt>\n</dl>\n',
+    () => {
+      const block = blockWith('(two)')
+      const [link, ...others] = block.content as object[]
+      const text = { type: 'text', text: ' three', styles: { bold: true, code: true } }
+      editor.updateBlock(block.id, { content: [link, text, ...others] } as never)
+    },
+    '<dl>\n<dt id="a"><code><b><a href="#a">one</a> three</b>(two)</code></dt>\n</dl>\n',
+  ],
+  [
+    'an item that Enter makes in an indented list',
+    '  * one\n    * two\n  * three\n',
+    () => {
+      const one = editor.document[0] as unknown as BlockRecord
+      const empty = { type: 'bulletListItem', children: one.children }
+      editor.replaceBlocks([one.id], [{ ...one, children: [] }, empty] as never)
+    },
+    '  * one\n  *\n    * two\n  * three\n',
+  ],
+  [
     'a word that gets a third style between others that have two',
     '**a _b c_ d**\n',
     () => {
@@ -682,6 +703,16 @@ test('a blank typed behind coloured words leaves the other lines as they were wr
   const text = { type: 'text', text: 'One ', styles: { backgroundColor: 'blue' } }
   editor.updateBlock(blockWith('One').id, { content: [text] } as never)
   expect(written.write(editor.document)).toMatch(/^One\n\n__two__\n/)
+})
+
+test('a row that is added to a table in HTML is one of its own', () => {
+  const written = open('<table>\n<tr><td>one</td><td>two</td></tr>\n</table>\n\nText\n')
+  const { content, id } = editor.document[0] as unknown as BlockRecord
+  const { rows, ...grid } = content as TableContentRecord
+  editor.updateBlock(id, { content: { ...grid, rows: [...rows, { cells: ['three', 'four'] }] } } as never)
+  expect(written.write(editor.document)).toBe(
+    '<table>\n<tr><td>one</td><td>two</td></tr>\n<tr><td>three</td><td>four</td></tr>\n</table>\n\nText\n',
+  )
 })
 
 test('a colour of a whole table is kept, too', () => {
