@@ -27,7 +27,7 @@ const LINE_END = /^\s*<\/|^\n(?:=+|-+)$/
 
 const TAG_ALONE = /^.\s*<\/?[a-z][\w-]*(?:\s[^<>]*)?>\s*.$/
 
-const FENCES = /^([ \t>]*(?:`{3}|~{3}))[`~]*([^\n]*)/gm
+const FENCES = /^([ \t>]*)(`{3,}(?![^\n]*`)|~{3,})([^\n]*)/gm
 
 /** What is added begins what it holds. */
 const isOpening = ({ text }: Change) => text.search(TAGS) === 0 && !text.startsWith('</')
@@ -59,7 +59,7 @@ function withoutTheirBreak(edit: Change, theirs: readonly Change[]): Change {
     : edit
 }
 
-const CODE_OR_COMMENT = /(?<!`)(`+)(?!`)[^`]+(?<!`)\1(?!`)|<!--[\s\S]*?-->/g
+const CODE_OR_COMMENT = /(?<!`)(`+)(?!`)[^`]+(?<!`)\1(?!`)|(?<!\\)<!--[\s\S]*?-->/g
 
 /** Fences are text there. */
 const HTML_BLOCKS = new RegExp(`^ {0,3}</?(?:${[...BLOCK_TAGS].join('|')})\\b.*(?:\\n.+)*`, 'gim')
@@ -80,14 +80,17 @@ export function unpairedMarks(text: string): string[] {
     if (isClosing && marks.at(-1) === name) marks.pop()
     else marks.push(`${isClosing}${name}`)
   }
-  const fences = new Set<string>()
-  for (const [, fence, info] of text.replace(HTML_BLOCKS, '').matchAll(FENCES)) {
-    if (!fences.has(fence!)) fences.add(fence!)
-    // Behind the one that closes code stands nothing.
-    else if (!info!.trim()) fences.delete(fence!)
+  let open: { indent: string; signs: string } | undefined
+  for (const [, indent = '', signs = '', info = ''] of text.replace(HTML_BLOCKS, '').matchAll(FENCES)) {
+    if (!open) open = { indent, signs }
+    else if (signs.startsWith(open.signs) && !info.trim()) {
+      if (indent !== open.indent) marks.push(indent + signs)
+      open = undefined
+    }
   }
+  if (open) marks.push(open.indent + open.signs)
   const counts = new Map<string, number>()
-  return [...marks, ...fences].map(mark => {
+  return marks.map(mark => {
     counts.set(mark, (counts.get(mark) ?? 0) + 1)
     return `${mark} ${counts.get(mark)}`
   })
