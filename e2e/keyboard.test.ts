@@ -305,6 +305,66 @@ test('letters keep their order while a busy page shows what was found', async ()
     .toBe('typed earlysecond\n')
 })
 
+const CHATS = ['One', 'Two', 'Three'].map(title => ({ id: title, kind: 'agent' as const, title }))
+
+/** Two chats: one with half a message, and the one above it, which is shown. */
+async function leaveHalfAMessage(page: Page): Promise<void> {
+  await row(page, 'Two').click()
+  await page.keyboard.type('Half a ')
+  await row(page, 'One').click()
+  await expect.poll(() => shown(page, 'textarea').inputValue()).toBe('')
+}
+
+test.each([
+  ['its key', (page: Page) => page.keyboard.press('Control+w')],
+  [
+    'its button',
+    async (page: Page) => {
+      await row(page, 'One').hover()
+      await button(page, 'Close One').click()
+    },
+  ],
+])('behind the closing of a chat by %s no key decides about the one that is shown next', async (_, close) => {
+  const { page } = await shared.open({ tabs: CHATS })
+  await leaveHalfAMessage(page)
+  await close(page)
+  for (const key of ['Enter', 'Backspace', 'Delete']) await page.keyboard.press(key)
+  await row(page, 'One').waitFor({ state: 'detached' })
+  await page.keyboard.type('message')
+  await expect.poll(() => shown(page, 'textarea').inputValue()).toBe('Half a message')
+  expect(await page.getByRole('treeitem').count()).toBe(2)
+})
+
+test('what one types in a chat while an agent closes it goes into no other one', async () => {
+  const steps = [
+    { callTool: 'task_list' },
+    { text: 'Ready.' },
+    { waitForGo: true },
+    { arguments: { taskId: 'One' }, callTool: 'task_delete' },
+  ]
+  const { page } = await shared.open({ scenarios: [{ name: 'close', steps }], tabs: CHATS })
+  await row(page, 'Three').click()
+  await page.keyboard.type('scenario:close\n')
+  await page.getByText('Ready.').waitFor()
+  await leaveHalfAMessage(page)
+  let isClosed = false
+  const closing = row(page, 'One')
+    .waitFor({ state: 'detached' })
+    .finally(() => {
+      isClosed = true
+    })
+  await page.keyboard.type('To the ')
+  shared.letGo()
+  while (!isClosed) await page.keyboard.type('first ', { delay: 80 })
+  await page.keyboard.type('chat alone\n', { delay: 80 })
+  await closing
+  expect(await shown(page, 'textarea').inputValue()).toBe('Half a ')
+  // Who has seen it goes on.
+  await shown(page, 'textarea').click()
+  await page.keyboard.type('message')
+  expect(await shown(page, 'textarea').inputValue()).toBe('Half a message')
+})
+
 test('who is led to a row before the note is there stays at the row', async () => {
   const { page } = await openTwoNotes()
   await page.keyboard.press('Control+2')
