@@ -293,6 +293,8 @@ export function isKeyboardFree(): boolean {
 /** Who writes elsewhere stays there. A row or a button gives way to what has been typed already. */
 export function settleUnlessUsed(): void {
   if (turn && isStaying) return
+  // Nothing is written there, and what was typed for it is for nothing else.
+  if (goal() === undefined) endWait()
   const field = document.activeElement?.closest(FIELDS)
   if (isKeyboardFree() || (due().length > 0 && (!field || taker()?.element()?.contains(field)))) settle()
 }
