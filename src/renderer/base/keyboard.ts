@@ -323,6 +323,13 @@ function settle(): void {
     else openEarlyField()
     return
   }
+  const unnoticed = replacement ? replacement.since + NOTICE_MS - performance.now() : 0
+  // Nobody hears here what is pressed in a web page: it would send a form that is half filled in.
+  if (to.type && !to.isAbove && unnoticed > 0) {
+    openEarlyField()
+    setTimeout(settleUnlessUsed, unnoticed)
+    return
+  }
   if (to.type) givenAt = performance.now()
   if (to.type || !at || isLeft(at) || !element.contains(at)) {
     const last = lastWithin
