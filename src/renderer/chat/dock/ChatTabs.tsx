@@ -114,7 +114,7 @@ export function ChatTabs({
               title={`Close ${title}`}
               variant="ghost"
               onClick={() => {
-                if (isActive) noteReplacement('beside')
+                if (isActive) noteReplacement()
                 chats.closeTab(scope, id)
               }}
             >
