@@ -126,19 +126,23 @@ describe('overlays', () => {
   )
 
   // A busy page hears both keys in one go.
-  test.each(['dropdown-menu', 'select'])('%s has Enter choose what an arrow key has led to', async name => {
+  test.each(['dropdown-menu', 'select'])('%s has Enter choose what a key has just led to', async name => {
     await trigger(name).focus()
     await page.keyboard.press('Enter')
     const list = page.locator(':is([role=menu], [role=listbox])[data-state=open]')
     await holdsFocus(list)
-    const [before, after] = await list.evaluate(element => {
-      const at = () => [...element.querySelectorAll('[role]')].indexOf(document.activeElement!)
-      const first = at()
-      const arrow = { bubbles: true, cancelable: true, key: 'ArrowDown' }
-      document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', arrow))
-      return [first, at()]
+    const { first, led } = await list.evaluate(element => {
+      const items = [...element.querySelectorAll(':is([role^=menuitem], [role=option]):not([data-disabled])')]
+      const press = (key: string) => {
+        const event = new KeyboardEvent('keydown', { bubbles: true, cancelable: true, key })
+        document.activeElement!.dispatchEvent(event)
+        return items.indexOf(document.activeElement!)
+      }
+      const first = press('Home')
+      return { first, led: [press('ArrowDown'), press(items[first]!.textContent!.trim()[0]!)] }
     })
-    expect(after).toBeGreaterThan(before!)
+    expect(first).toBe(0)
+    expect(led).toEqual([1, 0])
     await page.keyboard.press('Escape')
     await holdsFocus(trigger(name))
   })

@@ -1,4 +1,5 @@
 import { isMac } from '../controls/is-mac.ts'
+import { DECIDING_KEYS } from '../controls/stray-presses.ts'
 
 /**
  * What is typed before anything can take it. The events are kept as they were, and played again as a browser does it, so
@@ -30,6 +31,12 @@ export function keysFor(goal: KeyGoal): EarlyKey[] {
 /** What was asked for has come, as this place, or as one where nothing is written. */
 export function endWait(goal?: Element): void {
   for (const key of ahead.splice(0)) if (goal) keepKey(key, goal)
+}
+
+/** Whoever begins with such a key has meant what was there before. */
+export function dropFirstDecisions(): void {
+  const isDecision = (key: EarlyKey) => key instanceof KeyboardEvent && DECIDING_KEYS.includes(key.key)
+  while (ahead[0] && isDecision(ahead[0])) ahead.shift()
 }
 
 /** Has the keyboard meanwhile: input methods and a paste need a field. It is in the page only then. */

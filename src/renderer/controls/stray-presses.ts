@@ -5,7 +5,7 @@ const CLOSING =
   ':is([role="alertdialog"], [role="dialog"], [role="listbox"], [role="menu"])[data-state="closed"]'
 const TEXT = 'input, textarea, [contenteditable]:not([contenteditable="false"])'
 /** Keys that choose, send or delete. The others, as the arrow keys, are meant to go on from one thing to the next. */
-const DECIDING_KEYS = ['Enter', ' ', 'Delete', 'Backspace']
+export const DECIDING_KEYS = ['Enter', ' ', 'Delete', 'Backspace']
 /** What systems take for a double click, unless they are told otherwise. */
 const DOUBLE_CLICK_MS = 500
 const DOUBLE_CLICK_PX = 10

@@ -2,7 +2,7 @@ import { isPathInsideRoot } from '../../shared/file-paths.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import { trackSurfaceUsed } from '../base/analytics.ts'
 import { ipc } from '../base/ipc.ts'
-import { turnKeyboard } from '../base/keyboard.ts'
+import { noteReplacement, turnKeyboard } from '../base/keyboard.ts'
 import { toast } from '../controls/toast.tsx'
 import { findProjectFolderFallback, type RecentFile, rememberRecentPath } from '../tasks/file-moves.ts'
 import { openFilePreview, openNewTaskPage, selectTask, shownTabIdOf } from '../tasks/show-task.ts'
@@ -125,6 +125,7 @@ export async function leaveMissingFile({ notice = false } = {}): Promise<void> {
   if (getWorkspace()?.projectId !== projectId || currentCanvasSearch().previewFilePath !== previewFilePath)
     return
   if (notice) toast.info(`“${previewTitle}” was moved or deleted.`)
+  noteReplacement()
   if (found.next) openFilePreview(found.next.path)
   else showNoFile(projectId)
 }

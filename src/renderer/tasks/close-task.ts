@@ -58,8 +58,8 @@ async function closeOfficeEditor({ id: tabId, projectId }: WorkspaceTab): Promis
  */
 export function requestClose(tabId: string, assertAllowed?: () => void): Promise<boolean> {
   const closing = closeAfterQuestion(tabId, assertAllowed)
-  // What is typed until it is known which Task is shown instead is for that one.
-  return tabId === getWorkspace()?.activeTabId ? awaitChange(closing) : closing
+  // What its user types until it is known which Task is shown instead is for that one.
+  return tabId === getWorkspace()?.activeTabId && !assertAllowed ? awaitChange(closing) : closing
 }
 
 async function closeAfterQuestion(tabId: string, assertAllowed?: () => void): Promise<boolean> {

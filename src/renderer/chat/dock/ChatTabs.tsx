@@ -1,6 +1,7 @@
 import { XIcon } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useId, useRef } from 'react'
 import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
+import { noteReplacement } from '../../base/keyboard.ts'
 import { useStoreValue } from '../../base/value-store.ts'
 import { Button } from '../../controls/button.tsx'
 import { cn } from '../../controls/cn.ts'
@@ -112,7 +113,10 @@ export function ChatTabs({
               tabIndex={-1}
               title={`Close ${title}`}
               variant="ghost"
-              onClick={() => chats.closeTab(scope, id)}
+              onClick={() => {
+                if (isActive) noteReplacement()
+                chats.closeTab(scope, id)
+              }}
             >
               <XIcon />
             </Button>
