@@ -17,6 +17,10 @@ test('a name and the text after it are typed at once, and arrive in their order'
   const text = page.locator('.workspace-document-editor [contenteditable=true]')
   await expect.poll(() => text.innerText()).toMatch(/^Plan\s+First line\s+second\s*$/)
   await expect.poll(() => row(page, 'Plan').count()).toBe(1)
+  // Escape leaves the text, but the next word goes on in it with its blank.
+  await page.keyboard.press('Escape')
+  await page.keyboard.type(' third')
+  await expect.poll(() => text.innerText()).toMatch(/second third\s*$/)
 })
 
 test('the keys of the workspace work within a previewed page as well', async () => {

@@ -403,8 +403,9 @@ function takerOf(event: KeyboardEvent, at: Element): LetterTaker | null | undefi
   // Before anything was typed the user goes on to another place by himself.
   if (key === 'Tab' && due().length === 0) return undefined
   const to = takerInstead(at)
-  // A blank scrolls, or presses what has the keyboard.
-  const isLetter = [...key].length === 1 && key !== ' '
+  // A blank scrolls, or presses what has the keyboard. Where nothing has it, as behind Escape, the text goes on with it.
+  const isInText = at === document.body && to?.element()?.matches(FIELDS)
+  const isLetter = [...key].length === 1 && (key !== ' ' || isInText)
   return isLetter || (to === null && (isLeft(at) || !at.matches('a, button, [role]'))) ? to : undefined
 }
 
