@@ -164,7 +164,7 @@ const WORD_END = /^(?:$|[\s.,;:!?)])/
 
 /** As many characters as there are positions. */
 const textOf = (text: Node, from = 0, to = text.content.size) =>
-  text.textBetween(from, to, '', leaf => (leaf.type.name === 'hardBreak' ? '\n' : '\ufffc'))
+  text.textBetween(from, to, ' ', leaf => (leaf.type.name === 'hardBreak' ? '\n' : '\ufffc'))
 
 const wordsBefore = ({ parent, parentOffset }: ResolvedPos) =>
   textOf(parent, Math.max(0, parentOffset - MAX_WORDS), parentOffset)
@@ -175,23 +175,33 @@ function isBehind($place: ResolvedPos, words: string): boolean {
   return $place.parent.isTextblock && (before.endsWith(last) || before.trimEnd().endsWith(last))
 }
 
-/** Where the same line stands now, or the same words, or the last of them. */
-function findWords(
-  document: Node,
-  { parent, parentOffset }: ResolvedPos,
-  before: string,
-): ResolvedPos | undefined {
-  const texts: { start: number; text: string }[] = []
+/** Where the same line stands now, or the same words, or the last of them. Few are known by what stands around them. */
+function findWords(document: Node, $old: ResolvedPos, before: string): ResolvedPos | undefined {
+  const texts: { index: number; start: number; text: string }[] = []
+  // Lines that have been joined have a blank between them.
+  let all = ' '
   document.descendants((node, position) => {
-    if (node.isTextblock) texts.push({ start: position + 1, text: textOf(node) })
-    return !node.isTextblock
+    if (!node.isTextblock) return true
+    const text = textOf(node)
+    texts.push({ index: all.length, start: position + 1, text })
+    all += `${text.replace(/\s/g, ' ')} `
+    return false
   })
-  const line = textOf(parent).trimEnd()
+  const line = textOf($old.parent).trimEnd()
   const same = line && texts.find(({ text }) => text === line)
-  if (same) return document.resolve(same.start + Math.min(parentOffset, line.length))
-  for (let words = before; words.trim().length >= MIN_WORDS; words = words.replace(/^\s*\S+/, '')) {
-    const found = texts.find(({ text }) => text.includes(words))
-    if (found) return document.resolve(found.start + found.text.indexOf(words) + words.length)
-  }
-  return undefined
+  if (same) return document.resolve(same.start + Math.min($old.parentOffset, line.length))
+  if (!before.trim()) return undefined
+  const { doc, pos } = $old
+  const above = textOf(doc, Math.max(0, $old.before() - MAX_WORDS), $old.before())
+  const words = ` ${above} ${before}`.slice(-MAX_WORDS).replace(/\s/g, ' ')
+  const below = textOf(doc, pos, Math.min(doc.content.size, pos + MAX_WORDS)).replace(/\s/g, ' ')
+  const starts = [...words.matchAll(/ (?=\S)/g)].map(({ index }) => words.slice(index))
+  const ends = [...below.matchAll(/\S(?= )/g)].map(({ index }) => below.slice(0, index + 1)).reverse()
+  const known = [...starts.map(start => [start, '']), ...ends.map(end => [starts.at(-1)!, end])]
+    .filter(around => around.join('').trim().length >= MIN_WORDS)
+    .find(around => all.includes(around.join('')))
+  if (!known) return undefined
+  const place = all.indexOf(known.join('')) + known[0]!.length
+  const { index, start } = texts.findLast(({ index }) => index <= place)!
+  return document.resolve(start + place - index)
 }
