@@ -188,15 +188,17 @@ function findWords(document: Node, $old: ResolvedPos, before: string): ResolvedP
     return false
   })
   const line = textOf($old.parent).trimEnd()
-  const same = line && texts.find(({ text }) => text === line)
+  if (!line) return undefined
+  const same = texts.find(({ text }) => text === line)
   if (same) return document.resolve(same.start + Math.min($old.parentOffset, line.length))
-  if (!before.trim()) return undefined
   const { doc, pos } = $old
   const above = textOf(doc, Math.max(0, $old.before() - MAX_WORDS), $old.before())
   const words = ` ${above} ${before}`.slice(-MAX_WORDS).replace(/\s/g, ' ')
   const below = textOf(doc, pos, Math.min(doc.content.size, pos + MAX_WORDS)).replace(/\s/g, ' ')
-  const starts = [...words.matchAll(/ (?=\S)/g)].map(({ index }) => words.slice(index))
-  const ends = [...below.matchAll(/\S(?= )/g)].map(({ index }) => below.slice(0, index + 1)).reverse()
+  const starts = before.trim()
+    ? [...words.matchAll(/ (?=\S)/g)].map(({ index }) => words.slice(index))
+    : [' ']
+  const ends = [...below.matchAll(/\S(?!\S)/g)].map(({ index }) => below.slice(0, index + 1)).reverse()
   const known = [...starts.map(start => [start, '']), ...ends.map(end => [starts.at(-1)!, end])]
     .filter(around => around.join('').trim().length >= MIN_WORDS)
     .find(around => all.includes(around.join('')))

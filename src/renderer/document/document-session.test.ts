@@ -255,25 +255,22 @@ test.each([
   expect(store.writes.at(-1)).toBe(`# Plan\n\n${expected}`)
 })
 
-test.each(['first\nbeg\nlast', 'other\nbeg\nlast'])(
-  'a word that was only begun is written on where its line joins others: %j',
-  async joined => {
-    const { session, store } = await open('# Plan\n\nfirst\n\nlast\n', '/p/Plan.md')
-    session.editor.mount(document.body.appendChild(document.createElement('div')))
-    session.editor.focus()
-    session.editor.setTextCursorPosition(session.editor.document[1]!, 'end')
-    const { _tiptapEditor: editor } = session.editor
-    editor.commands.enter()
-    editor.commands.insertContent('beg')
-    await vi.advanceTimersByTimeAsync(400)
-    store.writes.push(`# Plan\n\n> quote\n${joined}\n`)
-    void session.resource.refresh()
-    await vi.advanceTimersByTimeAsync(3000)
-    editor.commands.insertContent('un')
-    await vi.advanceTimersByTimeAsync(400)
-    expect(session.toMarkdown()).toBe(`# Plan\n\n> quote\n${joined.replace('beg', 'begun')}\n`)
-  },
-)
+test.each([
+  ['behind a word just begun', 'end', 'first\nbeg\nlast', 'first\nbegun\nlast'],
+  ['behind that word, below another line', 'end', 'other\nbeg\nlast', 'other\nbegun\nlast'],
+  ['before it', 'start', 'first\nbeg\nlast', 'first\nunbeg\nlast'],
+] as const)('who writes %s goes on there when his line joins others', async (_, place, joined, expected) => {
+  const { session, store } = await open('# Plan\n\nfirst\n\nbeg\n\nlast\n', '/p/Plan.md')
+  session.editor.mount(document.body.appendChild(document.createElement('div')))
+  session.editor.focus()
+  session.editor.setTextCursorPosition(session.editor.document[2]!, place)
+  store.writes.push(`# Plan\n\n> quote\n${joined}\n`)
+  void session.resource.refresh()
+  await vi.advanceTimersByTimeAsync(3000)
+  session.editor._tiptapEditor.commands.insertContent('un')
+  await vi.advanceTimersByTimeAsync(400)
+  expect(session.toMarkdown()).toBe(`# Plan\n\n> quote\n${expected}\n`)
+})
 
 test('a file that is written in pieces is read when it has come to rest', async () => {
   const { session, store, type } = await open('# Plan\n\nfirst\n\nlast\n', '/p/Plan.md')
