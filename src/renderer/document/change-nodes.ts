@@ -122,7 +122,8 @@ export function keepingSelection(transaction: Transaction, change: () => void): 
   const [$anchor, $head] = [selection.$anchor, selection.$head].map($old => {
     const words = waiting.size > 0 ? wordsBefore($old).trimEnd() : wordsBefore($old)
     const $place = transaction.doc.resolve(mapping.map($old.pos, -1))
-    return !block.deletedAcross && isBehind($place, words) ? $place : findWords(transaction.doc, $old, words)
+    const isThere = !block.deletedAcross && isBehind($place, words) && !isCut($old, $place)
+    return isThere ? $place : findWords(transaction.doc, $old, words)
   })
   const $rest = transaction.doc.resolve(mapping.map(selection.head, -1))
   transaction.setSelection(TextSelection.between($anchor ?? $rest, $head ?? $rest))
@@ -175,7 +176,15 @@ function isBehind($place: ResolvedPos, words: string): boolean {
   return $place.parent.isTextblock && (before.endsWith(last) || before.trimEnd().endsWith(last))
 }
 
-/** Where the same line stands now, or the same words, or the last of them. Few are known by what stands around them. */
+/** Another word stands there, which only begins like the one that the cursor was behind. */
+function isCut($old: ResolvedPos, $place: ResolvedPos): boolean {
+  const [wasWithin, isWithin] = [$old, $place].map(({ parent, parentOffset }) =>
+    /^[\p{L}\p{N}]/u.test(textOf(parent, parentOffset)),
+  )
+  return isWithin! && !wasWithin
+}
+
+/** Where the same line stands now, or the same words, or the last of them. */
 function findWords(document: Node, $old: ResolvedPos, before: string): ResolvedPos | undefined {
   const texts: { index: number; start: number; text: string }[] = []
   // Lines that have been joined have a blank between them.
@@ -191,6 +200,21 @@ function findWords(document: Node, $old: ResolvedPos, before: string): ResolvedP
   if (!line) return undefined
   const same = texts.find(({ text }) => text === line)
   if (same) return document.resolve(same.start + Math.min($old.parentOffset, line.length))
+  for (const [words, behind] of wordsAround($old, before)) {
+    const known = words + behind
+    if (known.trim().length < MIN_WORDS) continue
+    for (let found = all.indexOf(known); found !== -1; found = all.indexOf(known, found + 1)) {
+      const place = found + words.length
+      const { index, start } = texts.findLast(({ index }) => index <= place)!
+      const $place = document.resolve(start + place - index)
+      if (!isCut($old, $place)) return $place
+    }
+  }
+  return undefined
+}
+
+/** What a place is known by: the words before it, less and less of them, and of few also what stands behind them. */
+function wordsAround($old: ResolvedPos, before: string): [string, string][] {
   const { doc, pos } = $old
   const above = textOf(doc, Math.max(0, $old.before() - MAX_WORDS), $old.before())
   const words = ` ${above} ${before}`.slice(-MAX_WORDS).replace(/\s/g, ' ')
@@ -199,11 +223,8 @@ function findWords(document: Node, $old: ResolvedPos, before: string): ResolvedP
     ? [...words.matchAll(/ (?=\S)/g)].map(({ index }) => words.slice(index))
     : [' ']
   const ends = [...below.matchAll(/\S(?!\S)/g)].map(({ index }) => below.slice(0, index + 1)).reverse()
-  const known = [...starts.map(start => [start, '']), ...ends.map(end => [starts.at(-1)!, end])]
-    .filter(around => around.join('').trim().length >= MIN_WORDS)
-    .find(around => all.includes(around.join('')))
-  if (!known) return undefined
-  const place = all.indexOf(known.join('')) + known[0]!.length
-  const { index, start } = texts.findLast(({ index }) => index <= place)!
-  return document.resolve(start + place - index)
+  return [
+    ...starts.map((start): [string, string] => [start, '']),
+    ...ends.map((end): [string, string] => [starts.at(-1)!, end]),
+  ]
 }

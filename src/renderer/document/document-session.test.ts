@@ -255,6 +255,19 @@ test.each([
   expect(store.writes.at(-1)).toBe(`# Plan\n\n${expected}`)
 })
 
+test('who has begun a word stays behind it, and out of one that others begin alike', async () => {
+  const { session, store } = await open('# Plan\n\n- one two be\n- last\n', '/p/Plan.md')
+  session.editor.mount(document.body.appendChild(document.createElement('div')))
+  session.editor.focus()
+  session.editor.setTextCursorPosition(session.editor.document[1]!, 'end')
+  store.writes.push('# Plan\n\n- one two better\n- last\n\n> quote\none two be\n')
+  void session.resource.refresh()
+  await vi.advanceTimersByTimeAsync(3000)
+  session.editor._tiptapEditor.commands.insertContent('gun')
+  await vi.advanceTimersByTimeAsync(400)
+  expect(session.toMarkdown()).toBe('# Plan\n\n- one two better\n- last\n\n> quote\none two begun\n')
+})
+
 test.each([
   ['behind a word just begun', 'end', 'first\nbeg\nlast', 'first\nbegun\nlast'],
   ['behind that word, below another line', 'end', 'other\nbeg\nlast', 'other\nbegun\nlast'],
