@@ -285,6 +285,24 @@ test.each([
   expect(session.toMarkdown()).toBe(`# Plan\n\n> quote\n${expected}\n`)
 })
 
+test('the cursor stays where a key has just moved it when others write', async () => {
+  const { session, store } = await open('# Plan\n\none\n\nlast\n', '/p/Plan.md')
+  const page = document.body.appendChild(document.createElement('div'))
+  session.editor.mount(page)
+  session.editor.focus()
+  store.writes.push('# Plan\n\none\n\nlast\n\nmore\n')
+  // The editor hears of it later.
+  const stop = (event: Event) => event.stopImmediatePropagation()
+  window.addEventListener('selectionchange', stop, true)
+  const line = [...page.querySelectorAll('p')].find(({ textContent }) => textContent === 'last')!
+  document.getSelection()!.collapse(line.firstChild, 4)
+  void session.resource.refresh()
+  await vi.advanceTimersByTimeAsync(3000)
+  window.removeEventListener('selectionchange', stop, true)
+  session.editor._tiptapEditor.commands.insertContent('ing')
+  expect(session.toMarkdown()).toBe('# Plan\n\none\n\nlasting\n\nmore\n')
+})
+
 test('a file that is written in pieces is read when it has come to rest', async () => {
   const { session, store, type } = await open('# Plan\n\nfirst\n\nlast\n', '/p/Plan.md')
   const words = () =>
