@@ -122,7 +122,8 @@ export function keepingSelection(transaction: Transaction, change: () => void): 
   const [$anchor, $head] = [selection.$anchor, selection.$head].map($old => {
     const words = waiting.size > 0 ? wordsBefore($old).trimEnd() : wordsBefore($old)
     const $place = transaction.doc.resolve(mapping.map($old.pos, -1))
-    return !block.deletedAcross && isBehind($place, words) ? $place : findWords(transaction.doc, $old, words)
+    const isThere = !block.deletedAcross && isBehind($place, words) && !isCut($old, $place)
+    return isThere ? $place : findWords(transaction.doc, $old, words)
   })
   const $rest = transaction.doc.resolve(mapping.map(selection.head, -1))
   transaction.setSelection(TextSelection.between($anchor ?? $rest, $head ?? $rest))
@@ -164,7 +165,7 @@ const WORD_END = /^(?:$|[\s.,;:!?)])/
 
 /** As many characters as there are positions. */
 const textOf = (text: Node, from = 0, to = text.content.size) =>
-  text.textBetween(from, to, '', leaf => (leaf.type.name === 'hardBreak' ? '\n' : '\ufffc'))
+  text.textBetween(from, to, ' ', leaf => (leaf.type.name === 'hardBreak' ? '\n' : '\ufffc'))
 
 const wordsBefore = ({ parent, parentOffset }: ResolvedPos) =>
   textOf(parent, Math.max(0, parentOffset - MAX_WORDS), parentOffset)
@@ -175,23 +176,55 @@ function isBehind($place: ResolvedPos, words: string): boolean {
   return $place.parent.isTextblock && (before.endsWith(last) || before.trimEnd().endsWith(last))
 }
 
+/** Another word stands there, which only begins like the one that the cursor was behind. */
+function isCut($old: ResolvedPos, $place: ResolvedPos): boolean {
+  const [wasWithin, isWithin] = [$old, $place].map(({ parent, parentOffset }) =>
+    /^[\p{L}\p{N}]/u.test(textOf(parent, parentOffset)),
+  )
+  return isWithin! && !wasWithin
+}
+
 /** Where the same line stands now, or the same words, or the last of them. */
-function findWords(
-  document: Node,
-  { parent, parentOffset }: ResolvedPos,
-  before: string,
-): ResolvedPos | undefined {
-  const texts: { start: number; text: string }[] = []
+function findWords(document: Node, $old: ResolvedPos, before: string): ResolvedPos | undefined {
+  const texts: { index: number; start: number; text: string }[] = []
+  // Lines that have been joined have a blank between them.
+  let all = ' '
   document.descendants((node, position) => {
-    if (node.isTextblock) texts.push({ start: position + 1, text: textOf(node) })
-    return !node.isTextblock
+    if (!node.isTextblock) return true
+    const text = textOf(node)
+    texts.push({ index: all.length, start: position + 1, text })
+    all += `${text.replace(/\s/g, ' ')} `
+    return false
   })
-  const line = textOf(parent).trimEnd()
-  const same = line && texts.find(({ text }) => text === line)
-  if (same) return document.resolve(same.start + Math.min(parentOffset, line.length))
-  for (let words = before; words.trim().length >= MIN_WORDS; words = words.replace(/^\s*\S+/, '')) {
-    const found = texts.find(({ text }) => text.includes(words))
-    if (found) return document.resolve(found.start + found.text.indexOf(words) + words.length)
+  const line = textOf($old.parent).trimEnd()
+  if (!line) return undefined
+  const same = texts.find(({ text }) => text === line)
+  if (same) return document.resolve(same.start + Math.min($old.parentOffset, line.length))
+  for (const [words, behind] of wordsAround($old, before)) {
+    const known = words + behind
+    if (known.trim().length < MIN_WORDS) continue
+    for (let found = all.indexOf(known); found !== -1; found = all.indexOf(known, found + 1)) {
+      const place = found + words.length
+      const { index, start } = texts.findLast(({ index }) => index <= place)!
+      const $place = document.resolve(start + place - index)
+      if (!isCut($old, $place)) return $place
+    }
   }
   return undefined
+}
+
+/** What a place is known by: the words before it, less and less of them, and of few also what stands behind them. */
+function wordsAround($old: ResolvedPos, before: string): [string, string][] {
+  const { doc, pos } = $old
+  const above = textOf(doc, Math.max(0, $old.before() - MAX_WORDS), $old.before())
+  const words = ` ${above} ${before}`.slice(-MAX_WORDS).replace(/\s/g, ' ')
+  const below = textOf(doc, pos, Math.min(doc.content.size, pos + MAX_WORDS)).replace(/\s/g, ' ')
+  const starts = before.trim()
+    ? [...words.matchAll(/ (?=\S)/g)].map(({ index }) => words.slice(index))
+    : [' ']
+  const ends = [...below.matchAll(/\S(?!\S)/g)].map(({ index }) => below.slice(0, index + 1)).reverse()
+  return [
+    ...starts.map((start): [string, string] => [start, '']),
+    ...ends.map((end): [string, string] => [starts.at(-1)!, end]),
+  ]
 }

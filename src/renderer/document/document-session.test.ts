@@ -255,6 +255,54 @@ test.each([
   expect(store.writes.at(-1)).toBe(`# Plan\n\n${expected}`)
 })
 
+test('who has begun a word stays behind it, and out of one that others begin alike', async () => {
+  const { session, store } = await open('# Plan\n\n- one two be\n- last\n', '/p/Plan.md')
+  session.editor.mount(document.body.appendChild(document.createElement('div')))
+  session.editor.focus()
+  session.editor.setTextCursorPosition(session.editor.document[1]!, 'end')
+  store.writes.push('# Plan\n\n- one two better\n- last\n\n> quote\none two be\n')
+  void session.resource.refresh()
+  await vi.advanceTimersByTimeAsync(3000)
+  session.editor._tiptapEditor.commands.insertContent('gun')
+  await vi.advanceTimersByTimeAsync(400)
+  expect(session.toMarkdown()).toBe('# Plan\n\n- one two better\n- last\n\n> quote\none two begun\n')
+})
+
+test.each([
+  ['behind a word just begun', 'end', 'first\nbeg\nlast', 'first\nbegun\nlast'],
+  ['behind that word, below another line', 'end', 'other\nbeg\nlast', 'other\nbegun\nlast'],
+  ['before it', 'start', 'first\nbeg\nlast', 'first\nunbeg\nlast'],
+] as const)('who writes %s goes on there when his line joins others', async (_, place, joined, expected) => {
+  const { session, store } = await open('# Plan\n\nfirst\n\nbeg\n\nlast\n', '/p/Plan.md')
+  session.editor.mount(document.body.appendChild(document.createElement('div')))
+  session.editor.focus()
+  session.editor.setTextCursorPosition(session.editor.document[2]!, place)
+  store.writes.push(`# Plan\n\n> quote\n${joined}\n`)
+  void session.resource.refresh()
+  await vi.advanceTimersByTimeAsync(3000)
+  session.editor._tiptapEditor.commands.insertContent('un')
+  await vi.advanceTimersByTimeAsync(400)
+  expect(session.toMarkdown()).toBe(`# Plan\n\n> quote\n${expected}\n`)
+})
+
+test('the cursor stays where a key has just moved it when others write', async () => {
+  const { session, store } = await open('# Plan\n\none\n\nlast\n', '/p/Plan.md')
+  const page = document.body.appendChild(document.createElement('div'))
+  session.editor.mount(page)
+  session.editor.focus()
+  store.writes.push('# Plan\n\none\n\nlast\n\nmore\n')
+  // The editor hears of it later.
+  const stop = (event: Event) => event.stopImmediatePropagation()
+  window.addEventListener('selectionchange', stop, true)
+  const line = [...page.querySelectorAll('p')].find(({ textContent }) => textContent === 'last')!
+  document.getSelection()!.collapse(line.firstChild, 4)
+  void session.resource.refresh()
+  await vi.advanceTimersByTimeAsync(3000)
+  window.removeEventListener('selectionchange', stop, true)
+  session.editor._tiptapEditor.commands.insertContent('ing')
+  expect(session.toMarkdown()).toBe('# Plan\n\none\n\nlasting\n\nmore\n')
+})
+
 test('a file that is written in pieces is read when it has come to rest', async () => {
   const { session, store, type } = await open('# Plan\n\nfirst\n\nlast\n', '/p/Plan.md')
   const words = () =>

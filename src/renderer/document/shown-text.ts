@@ -14,6 +14,7 @@ import { blocksToStoredMarkdown } from './markdown/markdown-writer.ts'
 import { mergeTexts } from './markdown/merge-texts.ts'
 import { WrittenText } from './markdown/written-text.ts'
 import { setQuietChange } from './quiet-change.ts'
+import { readCursor } from './read-cursor.ts'
 import { repairDocumentTitle } from './repair-title.ts'
 import { matchBlocks, replaceBlocks, textWithoutIds, withKeptBlocks } from './replace-blocks.ts'
 import { documentBlockToNode } from './table/table-nodes.ts'
@@ -165,6 +166,7 @@ export class ShownText {
     { fileTitle, isEdited }: { fileTitle?: string; isEdited: boolean },
   ): void {
     const editor = this.#editor
+    if (editor.isFocused()) readCursor(editor.prosemirrorView)
     const written = new WrittenText(
       editor,
       isEdited ? mergeTexts(base, this.toMarkdown(), markdown) : markdown,

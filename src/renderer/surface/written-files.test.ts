@@ -27,6 +27,25 @@ test.each<[string, string, string]>([
   expect(replaced.baseOf(text, { text: THIRD }, performance.now()).text).toBe(expected)
 })
 
+test.each([
+  [
+    'who takes out an item has not read the one that has moved its number on',
+    ['1. one\n2. two three four\n3. old\n4. last\n', '1. one\n2. new\n3. two three four\n4. old\n5. last\n'],
+    '1. one\n2. two three four\n4. last\n',
+    0,
+  ],
+  [
+    'who goes on in a text that was written in another way since has read that',
+    ['* one\n* two three\n', '* one\n* two three more\n', '- one\n- two three\n'],
+    '- one\n- two three\n\nlast\n',
+    2,
+  ],
+])('%s', (_, texts, theirs, read) => {
+  const replaced = new ReplacedTexts()
+  for (const text of texts.slice(0, -1)) replaced.add({ text })
+  expect(replaced.baseOf(theirs, { text: texts.at(-1)! }, performance.now()).text).toBe(texts[read])
+})
+
 test('who adds a row to a table has not read the cell that was written since', () => {
   const tableOf = (rows: string[][]) =>
     JSON.stringify(

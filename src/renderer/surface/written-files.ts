@@ -114,7 +114,12 @@ export class ReplacedTexts {
       for (const run of removed) formerRuns.add(run)
       former = stored
     }
-    return base
+    // Others may have written it in another way since.
+    const hasSameWords = ({ text: other = '' }: StoredText) => {
+      const { added, removed } = changedRuns(base.text ?? '', other)
+      return added.length + removed.length === 0
+    }
+    return texts.find(hasSameWords) ?? base
   }
 }
 
@@ -124,11 +129,11 @@ const RUN_LENGTH = 4
 const AROUND = 100
 
 const ENDS = Array.from({ length: RUN_LENGTH - 1 }, () => '|')
-/** Git puts these around any lines in which it has met a conflict. */
-const CONFLICT_MARKS = /^(?:<{7}|>{7}) .*$/gm
+/** Git puts its marks around any lines in which it has met a conflict, and the number of an item follows from those above. */
+const NOBODYS_WORDS = /^(?:(?:<{7}|>{7}) .*$|[ >]*\d+(?=[.)]\s))/gm
 const wordsWithEnds = (text: string) => [
   ...ENDS,
-  ...(text.replace(CONFLICT_MARKS, '').match(/[\p{L}\p{N}]+/gu) ?? []),
+  ...(text.replace(NOBODYS_WORDS, '').match(/[\p{L}\p{N}]+/gu) ?? []),
   ...ENDS,
 ]
 
