@@ -172,7 +172,11 @@ export class PieceWriter {
     if (piece && place && old[place - 1]!.blocks.length === 0 && more >= 0 && !isFirstNow) {
       const isNear = isApart && (part.isNew || above?.isNew || piece.isMet)
       const isWide = piece.text !== '' && piece.gap === '\n' && (more > 0 || isNear)
-      return isWide ? '\n'.repeat(emptyCount + 2) : '\n'.repeat(more) + piece.gap
+      const gap = '\n'.repeat(more) + piece.gap
+      // Below a new block each blank line more would be a paragraph.
+      const isNewAbove = above !== undefined && above.place === undefined
+      const isLong = isNewAbove && gap.split('\n').length - 1 > emptyCount + 2
+      return isWide || isLong ? '\n'.repeat(emptyCount + 2) : gap
     }
     const isKept =
       place !== undefined &&
