@@ -125,13 +125,18 @@ export function keepingSelection(transaction: Transaction, change: () => void): 
     const isThere = !block.deletedAcross && isBehind($place, words) && !isCut($old, $place)
     return isThere ? $place : findWords(transaction.doc, $old, words)
   })
-  const $rest = transaction.doc.resolve(mapping.map(selection.head, -1))
+  const $near = transaction.doc.resolve(mapping.map(selection.head, -1))
+  // Who writes at the end of a line goes on there, whatever has become of its words.
+  const isAtEnd = !block.deletedAcross && $near.parent.isTextblock && isLineEnd(selection.$head)
+  const $rest = isAtEnd ? transaction.doc.resolve($near.end()) : $near
   transaction.setSelection(TextSelection.between($anchor ?? $rest, $head ?? $rest))
   const isGone = block.deletedAcross && !$head
   if (selection.empty && waiting.size > 0 && !isGone) keepBlank(transaction, waiting)
   if (storedMarks) transaction.setStoredMarks(storedMarks)
   return isGone ? block.pos : undefined
 }
+
+const isLineEnd = ({ parent, parentOffset }: ResolvedPos) => !textOf(parent, parentOffset).trim()
 
 function blockStart($place: ResolvedPos): number {
   let { depth } = $place

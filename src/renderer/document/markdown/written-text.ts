@@ -373,9 +373,10 @@ export class WrittenText {
     { isPaired, reader, spelled }: { isPaired?: IsPaired; reader: TextReader; spelled: ReadonlySet<Piece> },
   ) {
     const shown = old.flatMap(piece => piece.shown)
-    // Markdown's marks are none in a block of HTML, and neither are its addresses by label.
+    // Markdown's marks are none in a block of HTML, and neither are its addresses by label. Titles of links have no place there.
     const labels = Object.keys(this.#lexer.links)
-    const hasLabel = ({ text }: Piece) => labels.some(label => text.toLowerCase().includes(`[${label}]`))
+    const hasLabel = ({ text }: Piece) =>
+      labels.some(label => text.toLowerCase().includes(`[${label}]`)) || /\]\(\S+\s+["'(].+\)/.test(text)
     const first = old.findIndex(piece => spelled.has(piece))
     const isHtml = isPaired && (isInHtml(old, first) || isAllHtml(old[first])) && ![...spelled].some(hasLabel)
     for (const writer of [
