@@ -60,18 +60,30 @@ function* withSignsApart(old: string, { end, start, text }: Change): Generator<C
   if (isEscaping) yield { end, start: end, text: '\\' }
 }
 
+const TAG_AT_END = /^([^<>]*)(<[a-z][^<>]*>)$/i
+const TAG_AT_START = /^(<\/[a-z][^<>]*>)([^<>]*)$/i
+
 /** A tag beside a blank that they have in place of ours stands whatever becomes of the blank. */
 function* withTagsApart(old: string, change: Change): Generator<Change> {
   const { end, start, text } = change
-  const [, closing = '', words = '', opening = ''] =
-    /^(<\/[a-z][^<>]*>)?(\s*)(<[a-z][^<>]*>)?$/i.exec(text) ?? []
-  if (start === end || !(closing || opening) || old.slice(start, end).includes('<')) {
-    yield change
+  const ours = old.slice(start, end)
+  const [, above = ours, opening = ''] = TAG_AT_END.exec(ours) ?? []
+  const [, words, theirOpening] = TAG_AT_END.exec(text) ?? []
+  if (theirOpening && above && !above.includes('<')) {
+    const place = end - opening.length
+    yield { end: place, start, text: words! }
+    yield { end, start: place, text: theirOpening }
     return
   }
-  if (closing) yield { end: start, start, text: closing }
-  yield { end, start, text: words }
-  if (opening) yield { end, start: end, text: opening }
+  const [, closing = '', below = ours] = TAG_AT_START.exec(ours) ?? []
+  const [, theirClosing, others] = TAG_AT_START.exec(text) ?? []
+  if (theirClosing && below && !below.includes('<')) {
+    const place = start + closing.length
+    yield { end: place, start, text: theirClosing }
+    yield { end, start: place, text: others! }
+    return
+  }
+  yield change
 }
 
 /** A closing tag or a break belongs to the line above it, not to the line ends behind that. */
