@@ -98,7 +98,10 @@ function smallest(old: string, { end, start, text }: Change): Change {
   while (first < shorter && old[start + first] === text[first]) first++
   let last = 0
   while (last < shorter - first && old[end - 1 - last] === text.at(-1 - last)) last++
-  return { end: end - last, start: start + first, text: text.slice(first, text.length - last) }
+  const change = { end: end - last, start: start + first, text: text.slice(first, text.length - last) }
+  // Half a tag beside other words tells nothing.
+  const isCut = [old.slice(change.start, change.end), change.text].some(part => /[^<]<[^<>]*$/.test(part))
+  return isCut ? { end, start, text } : change
 }
 
 const MOST_PLACES = 8
