@@ -53,6 +53,10 @@ export function withNumbersAsShown(pieces: Piece[], old: readonly Piece[]): Piec
     const first = list[0]!.item.number
     for (const [index, { item, place }] of list.entries()) {
       const piece = pieces[place]!
+      // Behind a shorter number the indented line that follows would belong to the item.
+      const isShorter = String(first + index).length < String(item.number).length
+      const below = pieces[place + 1]
+      if (isShorter && below && /^ /.test(below.text) && !itemOf(below)) continue
       if (item.number !== first + index)
         result[place] = { ...piece, text: withNumber(piece.text, first + index) }
     }
