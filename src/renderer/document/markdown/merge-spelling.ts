@@ -13,7 +13,7 @@ import {
   nearest,
   placesOf,
 } from './text-changes.ts'
-import { isUnseen, theirChanges, UNSEEN_BLOCK, UNSEEN_MARKS } from './their-changes.ts'
+import { isUnseen, theirChanges, UNSEEN_BLOCK, UNSEEN_MARKS, UNSEEN_WORDS } from './their-changes.ts'
 
 /**
  * People write the same thing in many ways: other marks, wrapped lines, comments, columns in line. How their text differs
@@ -242,16 +242,21 @@ const GIVING = NEAR.flatMap((isNear): IsGiving[] => [
   isNear,
 ])
 
-type IsFirst = (their: Change, edit: Change) => boolean
+type IsFirst = (their: Change, edit: Change, old: string) => boolean
 
 const isInline = ({ text }: Change) => !BLOCK_TAGS.has(readHtmlTag(text)?.name ?? '')
 
 /** What makes an item, a heading or a quote of a line stands before all that it holds. */
 const LINE_BEGIN = /^(?:#{1,6}|>|[-+*](?: \[[ xX]\])?|\d+[.)])[ \t]+$/
 
+/** An anchor or a comment that begins a line goes on doing so. */
+const isAnchorOf = (their: Change, old: string) =>
+  their.text.startsWith(UNSEEN_WORDS) && !FIRST_WORD.test(old.slice(lineOf(old, their).start, their.start))
+
 /** What of theirs stands before an edit at the same place: what begins what it holds or ends the line above, what is seen, all. */
 const FIRST: IsFirst[] = [
-  (their, edit) =>
+  (their, edit, old) =>
+    (isAnchorOf(their, old) && !edit.text.startsWith('\n')) ||
     (isOpening(their) && !(LINE_BEGIN.test(edit.text) && isInline(their))) ||
     (edit.text.startsWith('\n') && !their.text.startsWith(UNSEEN_BLOCK)),
   their => !isUnseen(their),
@@ -495,7 +500,7 @@ class Merging {
       else {
         const edit = nearest(this.edits, their).find(({ start }) => start === their.start)
         // What they have in place of ours, such as the end of a row, can stand before what is added there.
-        if (edit && isFirst(their, edit)) {
+        if (edit && isFirst(their, edit, this.old)) {
           first.push({ ...their, end: their.start }, { ...their, text: '' })
         } else (edit ? last : first).push(their)
       }
