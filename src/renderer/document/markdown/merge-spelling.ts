@@ -59,7 +59,8 @@ function withoutTheirBreak(edit: Change, theirs: readonly Change[]): Change {
     : edit
 }
 
-const CODE_OR_COMMENT = /(?<!`)(`+)(?!`)[^`]+(?<!`)\1(?!`)|(?<!\\)<!--[\s\S]*?-->/g
+/** A comment that never ends takes in all that is left, or every one would be looked for to the end of the text. */
+const CODE_OR_COMMENT = /(?<!`)(`+)(?!`)[^`]+(?<!`)\1(?!`)|(?<!\\)<!--[\s\S]*?(?:-->|$)/g
 
 /** Fences are text there. */
 const HTML_BLOCKS = new RegExp(`^ {0,3}</?(?:${[...BLOCK_TAGS].join('|')})\\b.*(?:\\n.+)*`, 'gim')
@@ -71,11 +72,8 @@ export const tagsOf = (text: string) =>
 /** Tags and fences that a text opens and doesn't close, or the other way round. Both fences of code have the same indent. */
 export function unpairedMarks(text: string): string[] {
   // Of what stands below a comment that never ends, other programs show nothing.
-  const marks =
-    text
-      .replace(CODE_OR_COMMENT, '')
-      .match(/(?<!\\)<!--/g)
-      ?.slice() ?? []
+  const last = text.match(CODE_OR_COMMENT)?.at(-1) ?? ''
+  const marks = last.startsWith('<!--') && !last.endsWith('-->') ? ['<!--'] : []
   for (const [, isClosing, name] of tagsOf(text)) {
     if (isClosing && marks.at(-1) === name) marks.pop()
     else marks.push(`${isClosing}${name}`)

@@ -76,7 +76,9 @@ export class PieceWriter {
     }
     addOthers(old.length)
     // A tag that ends something stays below the one that begins it.
-    for (const place of places.filter(place => old[place]!.blocks.length === 0)) {
+    const isArranged = places.some((place, index) => index > 0 && place < places[index - 1]!)
+    const unseen = isArranged ? places.filter(place => old[place]!.blocks.length === 0) : []
+    for (const place of unseen) {
       const [, name] = /^\s*<\/([\w-]+)>\s*$/.exec(old[place]!.text) ?? []
       const begin = name ? old.findLastIndex(({ text }, at) => at < place && text.includes(`<${name}`)) : -1
       if (places.indexOf(begin) < places.indexOf(place)) continue

@@ -11,7 +11,7 @@ export interface Change {
   inside?: { edit: Change; place: number }
 }
 
-const TOKEN = /<!--[\s\S]*?-->|<\/?[a-z][\w-]*(?:\s[^<>]*)?\/?>|&(?:amp|gt|lt|quot);|[\p{L}\p{N}]+|[\s\S]/gu
+const TOKEN = /<!-- -->|<\/?[a-z][\w-]*(?:\s[^<>]*)?\/?>|&(?:amp|gt|lt|quot);|[\p{L}\p{N}]+|[\s\S]/gu
 
 /** In HTML these signs have names. They are the same signs, written in another way. */
 const NAMED: Record<string, string> = { '&amp;': '&', '&gt;': '>', '&lt;': '<', '&quot;': '"' }

@@ -9,16 +9,24 @@ export const UNSEEN_MARKS = /[\ufded-\ufdef]/g
 
 export const asUnseen = (text: string) => UNSEEN_BLOCK + text + UNSEEN_END
 
-const COMMENT = '(?:(?<!\\\\)<!--(?:(?!-->)[\\s\\S])*-->|<a [^<>]*></a>)'
+const ANCHOR = '<a [^<>]*></a>'
+const ANCHOR_OR_COMMENT = `(?:(?<!\\\\)<!--(?:(?!-->)[\\s\\S])*-->|${ANCHOR})`
 
 /** At the end of a line the blanks before it are unseen, too, and behind its marks those that follow it. */
-const WORDS_UNSEEN = new RegExp(
-  `(?:[ \\t]*${COMMENT})+(?=[ \\t]*(?:\\n|$))|(?<=^[^\\p{L}<\\n]*)${COMMENT}[ \\t]*|${COMMENT}`,
-  'gmu',
-)
+const withBlanks = (unseen: string) =>
+  new RegExp(
+    `(?:[ \\t]*${unseen})+(?=[ \\t]*(?:\\n|$))|(?<=^[^\\p{L}<\\n]*)${unseen}[ \\t]*|${unseen}`,
+    'gmu',
+  )
+const [WORDS_UNSEEN, ANCHORS_UNSEEN] = [withBlanks(ANCHOR_OR_COMMENT), withBlanks(ANCHOR)]
 
-export const withUnseenMarked = (text: string) =>
-  text.replace(WORDS_UNSEEN, words => UNSEEN_WORDS + words + UNSEEN_END)
+export function withUnseenMarked(text: string): string {
+  // Below the last comment that ends, each one would be looked for to the end of the text.
+  const last = text.lastIndexOf('-->')
+  const end = last === -1 ? 0 : text.indexOf('\n', last) + 1 || text.length
+  const marked = (words: string) => UNSEEN_WORDS + words + UNSEEN_END
+  return text.slice(0, end).replace(WORDS_UNSEEN, marked) + text.slice(end).replace(ANCHORS_UNSEEN, marked)
+}
 
 export const isUnseen = ({ text }: Change) => text.startsWith(UNSEEN_BLOCK) || text.startsWith(UNSEEN_WORDS)
 

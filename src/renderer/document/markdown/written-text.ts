@@ -544,7 +544,7 @@ function isInHtml(pieces: readonly Piece[], place: number): boolean {
 /** Whether a line has pairs of tags and none of Markdown's own marks. */
 function isAllHtml(piece: Piece | undefined): boolean {
   const { text } = piece ?? { text: '' }
-  return /<(\w+)(?:\s[^<>]*)?>.*<\/\1>/.test(text) && !/[*_`~[\]\\]/.test(text.replace(/<[^<>]*>/g, ''))
+  return /<\/\w+>/.test(text) && !/[*_`~[\]\\]/.test(text.replace(/<[^<>]*>/g, ''))
 }
 
 /** What a text tells by itself, as HTML can, needs no trailer. */
