@@ -35,7 +35,7 @@ import { storedForm, withFirstNumbers } from './stored-form.ts'
 import { changedLength } from './text-changes.ts'
 import { TextReader } from './text-reader.ts'
 import { asUnseen, withUnseenMarked } from './their-changes.ts'
-import { isLabel, unusedLabels, unusedTags, withoutPiece } from './unused-labels.ts'
+import { isLabel, unusedLabels, unusedTags, withoutPiece } from './unused-pieces.ts'
 
 interface Changed {
   /** All that wasn't edited is written as it was. */
