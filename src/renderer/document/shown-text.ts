@@ -171,6 +171,7 @@ export class ShownText {
       editor,
       isEdited ? mergeTexts(base, this.toMarkdown(), markdown) : markdown,
     )
+    written.goOnFrom(this.#now.written)
     const { addedTitle, blocks } = withTitle(written, this.isTitleAdded ? this.title : fileTitle)
     // Who has changed the text alone has said nothing of its looks.
     const keyOf = isEdited || hasOldTrailers(markdown) ? (block: Block) => this.#wordsOf(block) : undefined

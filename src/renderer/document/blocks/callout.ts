@@ -17,6 +17,12 @@ export function readAlertMarker(text: string): { emoji: string; length: number }
   return match ? { emoji: ALERT_EMOJIS[match[1]!]!, length: match[0].length } : undefined
 }
 
+/** The alert that is read as a callout with this emoji. */
+export function alertMarkerFor(emoji: unknown): string | undefined {
+  const kind = Object.keys(ALERT_EMOJIS).find(kind => ALERT_EMOJIS[kind] === emoji)
+  return kind && `[!${kind}]`
+}
+
 /**
  * A callout's text lives in its children, and it always has one to type in. Other blocks pass unchanged; what needs no
  * change stays the same object.

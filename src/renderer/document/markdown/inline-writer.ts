@@ -97,7 +97,10 @@ export class InlineWriter {
   #asMarkdown(items: readonly InlineItem[], place: TextPlace): string | undefined {
     if (this.way !== 'sparing' && items.some(needsHtml)) return undefined
     const shared = this.way === 'sparing' ? withSharedMarks(items, this.look) : items
-    const ways = shared.some(part => typeof part === 'string') ? [shared, items] : [items]
+    const tagged = this.way === 'sparing' ? withTagsInWords(withSharedMarks(items, this.look, true)) : items
+    const hasPart = (parts: readonly (InlineItem | string)[], text: RegExp) =>
+      parts.some(part => typeof part === 'string' && text.test(part))
+    const ways = [...(hasPart(shared, /./) ? [shared] : []), ...(hasPart(tagged, /</) ? [tagged] : []), items]
     for (const escapes of ['none', 'marks', 'all'] as const) {
       for (const parts of ways) {
         for (const bareLinks of [true, false]) {
@@ -133,7 +136,10 @@ export class InlineWriter {
       if (typeof item === 'string') text += item
       else if (item.type === 'text') text += writeText(item)
       else if (item.type === 'link') {
-        const isBare = bareLinks || (this.way === 'sparing' && standsApart(items, index))
+        // What stands behind a mark would belong to a bare address.
+        const canBeBare = bareLinks && typeof items[index + 1] !== 'string'
+        const isBare =
+          canBeBare || (this.way === 'sparing' && escapes === 'none' && standsApart(items, index))
         text += this.#writeLink(item, escapes, isBare, writeText)
       } else
         text += item.type === 'inlineImage' && !needsHtml(item) ? this.#writeImage(item) : sparingHtml(item)
@@ -184,7 +190,7 @@ export class InlineWriter {
       return first.text
     }
     // Beside a letter it has to be told where the address ends.
-    const isAddress = isBare && /^(?:https?:|[^\s<>:]+@)[^\s<>]+$/.test(first.text)
+    const isAddress = isBare && /^(?:https?:|[\w.!#$%&'*+/=?^`{|}~-]+@)[^\s<>]+$/.test(first.text)
     if (this.way === 'sparing' && isAddress && [first.text, `mailto:${first.text}`].includes(href))
       return `<${first.text}>`
     let label = content.map(writeText).join('')
@@ -436,7 +442,11 @@ function standsApart(items: readonly (InlineItem | string)[], index: number): bo
 }
 
 /** Words beside each other have the marks of a style together, as in "*a `b`*". So have links where the text has it so. */
-function withSharedMarks(items: readonly InlineItem[], look: InlineLook): (InlineItem | string)[] {
+function withSharedMarks(
+  items: readonly InlineItem[],
+  look: InlineLook,
+  areAllApart = false,
+): (InlineItem | string)[] {
   const textsOf = (item: InlineItem) =>
     item.type === 'text' ? [item] : item.type === 'link' ? item.content : []
   const hasAll = (item: InlineItem | undefined, style: string) =>
@@ -456,9 +466,9 @@ function withSharedMarks(items: readonly InlineItem[], look: InlineLook): (Inlin
     const { length, style } = lengths.toSorted((one, other) => other.length - one.length)[0]!
     const group = items.slice(start, start + Math.max(1, length))
     start += group.length
-    const hasLink = group.some(({ type }) => type === 'link')
-    if (length === 0 || (hasLink ? !look.hasMarksAroundLinks : length === 1)) {
-      parts.push(...group)
+    const hasLink = group.some(item => item.type === 'link' && !isOwnAddress(item))
+    if (length === 0 || (hasLink ? !look.hasMarksAroundLinks : length === 1 && !areAllApart)) {
+      parts.push(...group.flatMap(item => withMarksInside(item, look)))
       continue
     }
     const without = ({ styles: { [style]: _, ...styles }, ...text }: TextItem): TextItem => ({
@@ -469,9 +479,49 @@ function withSharedMarks(items: readonly InlineItem[], look: InlineLook): (Inlin
       item.type === 'link' ? { ...item, content: item.content.map(without) } : without(item as TextItem),
     )
     const mark = MARK_OF_STYLE[style]!
-    parts.push(mark, ...withSharedMarks(inner, look), mark)
+    parts.push(mark, ...withSharedMarks(inner, look, areAllApart), mark)
   }
   return parts
+}
+
+const TAG_OF_MARK: Record<string, string> = { '**': 'strong', '*': 'em', '~~': 'del' }
+
+/** A mark between a sign and a letter, as in "**a:**b", is none in Markdown: there a tag says the same. */
+function withTagsInWords(parts: readonly (InlineItem | string)[]): (InlineItem | string)[] {
+  const textAt = (place: number) => {
+    const part = parts[place]
+    return typeof part === 'string' ? part : part?.type === 'text' ? part.text : part ? ')' : ' '
+  }
+  const isCut = (outside: string, inside: string) =>
+    /^\s*$/.test(inside) || (/[^\p{L}\p{N}\s]/u.test(inside) && /[\p{L}\p{N}]/u.test(outside))
+  const result = [...parts]
+  const open: number[] = []
+  for (const [place, mark] of parts.entries()) {
+    const tag = typeof mark === 'string' ? TAG_OF_MARK[mark] : undefined
+    if (!tag) continue
+    const begin = open.findLastIndex(other => parts[other] === mark)
+    if (begin === -1) {
+      open.push(place)
+      continue
+    }
+    const [start] = open.splice(begin)
+    const isInWord =
+      isCut(textAt(start! - 1).slice(-1), textAt(start! + 1).slice(0, 1)) ||
+      isCut(textAt(place + 1).slice(0, 1), textAt(place - 1).slice(-1))
+    if (isInWord) [result[start!], result[place]] = [`<${tag}>`, `</${tag}>`]
+  }
+  return result
+}
+
+/** A link whose words are where it leads to. */
+const isOwnAddress = ({ content, href }: Extract<InlineItem, { type: 'link' }>) =>
+  [href, href.replace(/^(?:http:\/\/|mailto:)/, '')].includes(content.map(({ text }) => text).join(''))
+
+/** So have those of one link, as in "[**a `b`**](c)". */
+function withMarksInside(item: InlineItem, look: InlineLook): (InlineItem | string)[] {
+  const label = item.type === 'link' ? withSharedMarks(item.content, look) : []
+  const isShared = item.type === 'link' && label.some(part => typeof part === 'string')
+  return isShared ? ['[', ...label, `](${writeAddress(item.href)})`] : [item]
 }
 
 /** What other programs know, where it is read as the same here. */

@@ -251,10 +251,14 @@ const LINE_BEGIN = /^(?:#{1,6}|>|[-+*](?: \[[ xX]\])?|\d+[.)])[ \t]+$/
 const isAnchorOf = (their: Change, old: string) =>
   their.text.startsWith(UNSEEN_WORDS) && !FIRST_WORD.test(old.slice(lineOf(old, their).start, their.start))
 
+/** A tag that shows nothing, such as that of a tooltip, ends where it did when a word is added behind it. */
+const isEndOfNothing = ({ end, start, text }: Change) => start === end && /^<\/[a-z]/i.test(text)
+
 /** What of theirs stands before an edit at the same place: what begins what it holds or ends the line above, what is seen, all. */
 const FIRST: IsFirst[] = [
   (their, edit, old) =>
     (isAnchorOf(their, old) && !edit.text.startsWith('\n')) ||
+    (isEndOfNothing(their) && isInline(their) && /^[ \t]/.test(edit.text)) ||
     (isOpening(their) && !(LINE_BEGIN.test(edit.text) && isInline(their))) ||
     (edit.text.startsWith('\n') && !their.text.startsWith(UNSEEN_BLOCK)),
   their => !isUnseen(their),
@@ -350,8 +354,11 @@ class Merging {
         movedTo(lineEnd, text.replace('\n\n', '\n')),
         movedTo(old.trimEnd().length, text),
       ]
-      // One tag goes with the other.
-      return TAG_ALONE.test(their.text) ? [...moved, undefined] : moved
+      // One tag goes with the other. Without it, a line of its own holds the empty paragraph above it at the end of a text.
+      const isBelowEmpty = old[their.start - 1] === '\n' && !old.slice(their.end).trim()
+      return TAG_ALONE.test(their.text)
+        ? [...moved, isBelowEmpty ? { ...their, text: '\n' } : undefined]
+        : moved
     }
     const line = near.find(edit => isLineGone(old, edit) && edit.end === their.start)
     // What stands in the lines below a comment tells nothing of it.

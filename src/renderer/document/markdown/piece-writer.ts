@@ -1,5 +1,6 @@
 import { isEqual } from '../../../shared/merge-lists.ts'
 import type { BlockMaker, BlockRecord } from '../blocks/block-record.ts'
+import { alertMarkerFor } from '../blocks/callout.ts'
 import { isListItemType } from '../blocks/document-defaults.ts'
 import type { ReadPiece } from './markdown-reader.ts'
 import { type BlockWriter, separator } from './markdown-writer.ts'
@@ -39,6 +40,9 @@ export interface Piece extends ReadPiece {
 
 /** Puts blocks together as text: those that the text has already as they stand in it, and all others in our way. */
 export class PieceWriter {
+  /** Callouts stand in the text as GitHub writes them. */
+  hasAlerts = false
+
   constructor(
     private readonly make: BlockMaker,
     private readonly setsParagraphsApart: boolean,
@@ -100,7 +104,14 @@ export class PieceWriter {
   /** A block as the text has it. */
   recordsOf(block: ShownBlock, piece: Piece | undefined): BlockRecord[] {
     const records = storedForm([block], this.make)
-    return alertMarkerOf(piece) ? records.map(record => storedAlert(record, this.make)) : records
+    return records.map(record =>
+      this.#alertMarkerOf(record, piece) ? storedAlert(record, this.make) : record,
+    )
+  }
+
+  #alertMarkerOf({ props, type }: BlockRecord, piece: Piece | undefined): string | undefined {
+    const isAlert = piece ? ALERT.test(piece.text) : this.hasAlerts
+    return isAlert && type === 'callout' ? alertMarkerFor(props.emoji) : undefined
   }
 
   /** Blocks as text: those of the pieces as they stand in the file, and all others in our way. */
@@ -141,6 +152,7 @@ export class PieceWriter {
           place,
           text: newText(shown, {
             above,
+            alertMarker: this.#alertMarkerOf(shown[0]!, piece),
             below: old[places.get(blocks[index]?.id ?? '') ?? -1],
             besideAbove: [-1, 1].map(step => old[(above?.place ?? Number.NaN) + step]),
             isApart,
@@ -235,6 +247,7 @@ export function isEmptyParagraph({ content, type }: BlockRecord): boolean {
 
 interface Surroundings {
   above?: Part
+  alertMarker?: string
   below?: Piece
   /** What stood above and below that which stands above it now. */
   besideAbove: readonly (Piece | undefined)[]
@@ -262,17 +275,15 @@ function withFirstLinesAbove(pieces: readonly Piece[]): Piece[] {
   return top ? [{ ...top, gap: above + top.gap }, ...rest] : []
 }
 
-const alertMarkerOf = (piece: Piece | undefined) => /^ {0,3}>[ \t]*(\[!\w+\])/.exec(piece?.text ?? '')?.[1]
+const ALERT = /^ {0,3}>[ \t]*\[!\w+\]/
 
 const numberOf = (item: { text: string } | undefined) => /^ *(\d{1,9})[.)]/.exec(item?.text ?? '')?.[1]
 
 function newText(
   blocks: BlockRecord[],
-  { above, below, besideAbove, isApart, isBelow, piece, writer }: Surroundings,
+  { above, alertMarker, below, besideAbove, isApart, isBelow, piece, writer }: Surroundings,
 ): string {
-  const alertMarker = alertMarkerOf(piece)
-  if (alertMarker && writer.way && blocks[0]?.type === 'callout')
-    return writer.writeAlert(alertMarker, blocks[0])
+  if (alertMarker && writer.way) return writer.writeAlert(alertMarker, blocks[0]!)
   // Below a list it could belong to the item above it.
   const codeIndent = isApart ? undefined : /^(?: {4}|\t)/.exec(piece?.text ?? '')?.[0]
   if (codeIndent && writer.way && blocks[0]?.type === 'codeBlock' && blocks[0].props.language === 'text')
@@ -285,6 +296,14 @@ function newText(
   const near = piece ? (isApart ? [above, piece] : [piece, above]) : [above, below]
   const modelText = near.find(item => isListItemType(item?.blocks[0]?.type))?.text
   const bullet = MARKER.exec(modelText ?? '')?.[2]
+  // Of an item that is none any more, those below it stand where it stood, in line with its neighbours.
+  const item = blocks.findIndex(({ type }) => isListItemType(type))
+  if (item > 0 && isListItemType(piece?.blocks[0]?.type)) {
+    const [head, items] = [blocks.slice(0, item), blocks.slice(item)].map(part =>
+      writer.writeBlocks(part, { bullet }),
+    )
+    return `${head}\n\n${indented(items!, MARKER.exec(modelText ?? '')?.[1] ?? '')}`
+  }
   const text = writer.writeBlocks(blocks, { bullet, firstNumber: continues ? next : undefined })
   // With blanks before it, a line could belong to the item above it.
   if (isApart && blocks[0]?.type === 'paragraph')
@@ -327,7 +346,8 @@ function withMarkerOf(model: string | undefined, text: string): string {
   if (marker === undefined || !(bullet ?? delimiter) || !bullet !== !ownBullet) return text
   const isLine = !text.includes('\n')
   const behind = isLine ? ownBlanks && (blanks || ownBlanks) : ownBlanks
-  const item = (bullet ?? `${number}${delimiter}`) + behind + text.slice(marker.length)
-  // What belongs to it is indented with it.
-  return item.replace(/^(?=[^\n])/gm, indent)
+  return indented((bullet ?? `${number}${delimiter}`) + behind + text.slice(marker.length), indent)
 }
+
+/** What belongs to an item is indented with it. */
+const indented = (text: string, indent: string) => text.replace(/^(?=[^\n])/gm, indent)

@@ -201,6 +201,8 @@ const UNSEEN_ON_BLANKS = new Set(['bold', 'italic', 'strike'])
 const LAST_BLANKS = /(?<![ \t\n])[ \t\n]+$/
 
 function withBlanksOutside(item: InlineItem): InlineItem[] {
+  if (item.type === 'link')
+    return [{ ...item, content: joined(item.content.flatMap(withBlanksOutside)) as TextItem[] }]
   if (item.type !== 'text') return [item]
   const before = /^[ \t\n]*/.exec(item.text)![0]
   const text = item.text.slice(before.length).replace(LAST_BLANKS, '')

@@ -29,10 +29,7 @@ function findTokens(
     [...tokens.keys()].filter(place => sign.test(tokens[place]!.key)),
   ) as [number[], number[]]
   if (sign !== WORD_CHARACTER && old.length !== now.length) return findParts(before, after)
-  const words = findParts(
-    old.map(place => before[place]!),
-    now.map(place => after[place]!),
-  )
+  const words = besideAlike({ after, before, now, old })
   const found: (number | undefined)[] = []
   let start = 0
   for (const [index, place] of [...old, before.length].entries()) {
@@ -46,6 +43,45 @@ function findTokens(
     start = next + 1
   }
   return found
+}
+
+interface Words {
+  after: readonly Keyed[]
+  before: readonly Keyed[]
+  now: readonly number[]
+  old: readonly number[]
+}
+
+/** So many signs beside a word are compared. */
+const MOST_BESIDE = 6
+
+/** Where a word stands more than once, it is the one that has the same signs beside it. */
+function besideAlike({ after, before, now, old }: Words): (number | undefined)[] {
+  const words = findParts(
+    old.map(place => before[place]!),
+    now.map(place => after[place]!),
+  )
+  const countAlike = (place: number, next: number, step: -1 | 1) => {
+    let count = 1
+    while (count < MOST_BESIDE && before[place + count * step]?.key === after[next + count * step]?.key)
+      count++
+    return count
+  }
+  const alike = (index: number, word: number) =>
+    countAlike(old[index]!, now[word]!, -1) + countAlike(old[index]!, now[word]!, 1)
+  let below = now.length
+  for (const index of [...words.keys()].toReversed()) {
+    const word = words[index]
+    if (word === undefined) continue
+    let best = word
+    for (let other = word + 1; other < below; other++) {
+      const isSame = after[now[other]!]!.key === before[old[index]!]!.key
+      if (isSame && alike(index, other) > alike(index, best)) best = other
+    }
+    words[index] = best
+    below = best
+  }
+  return words
 }
 
 const lineStart = (text: string, place: number) => (place === 0 ? 0 : text.lastIndexOf('\n', place - 1) + 1)

@@ -50,7 +50,7 @@ export class TextReader {
     const difference = this.wanted.findIndex((block, index) => !readsAs(blocks[index], block))
     if (difference === -1 && blocks.length === this.wanted.length) {
       // Within a list they would go with what is written there next.
-      const texts = new Set(read.pieces.map(piece => piece.text))
+      const texts = new Set(read.pieces.map(piece => piece.text.trimEnd()))
       return this.labels.every(label => texts.has(label)) ? read : undefined
     }
     this.rightCount = Math.max(this.rightCount, difference === -1 ? this.wanted.length : difference)

@@ -12,10 +12,13 @@ export const asUnseen = (text: string) => UNSEEN_BLOCK + text + UNSEEN_END
 const ANCHOR = '<a [^<>]*></a>'
 const ANCHOR_OR_COMMENT = `(?:(?<!\\\\)<!--(?:(?!-->)[\\s\\S])*-->|${ANCHOR})`
 
+/** In code they are words. */
+const CODE = '(?<!`)(`+)(?!`)[^`\\n]+(?<!`)\\1(?!`)'
+
 /** At the end of a line the blanks before it are unseen, too, and behind its marks those that follow it. */
 const withBlanks = (unseen: string) =>
   new RegExp(
-    `(?:[ \\t]*${unseen})+(?=[ \\t]*(?:\\n|$))|(?<=^[^\\p{L}<\\n]*)${unseen}[ \\t]*|${unseen}`,
+    `${CODE}|(?:[ \\t]*${unseen})+(?=[ \\t]*(?:\\n|$))|(?<=^[^\\p{L}<\\n]*)${unseen}[ \\t]*|${unseen}`,
     'gmu',
   )
 const [WORDS_UNSEEN, ANCHORS_UNSEEN] = [withBlanks(ANCHOR_OR_COMMENT), withBlanks(ANCHOR)]
@@ -24,7 +27,7 @@ export function withUnseenMarked(text: string): string {
   // Below the last comment that ends, each one would be looked for to the end of the text.
   const last = text.lastIndexOf('-->')
   const end = last === -1 ? 0 : text.indexOf('\n', last) + 1 || text.length
-  const marked = (words: string) => UNSEEN_WORDS + words + UNSEEN_END
+  const marked = (words: string, code?: string) => (code ? words : UNSEEN_WORDS + words + UNSEEN_END)
   return text.slice(0, end).replace(WORDS_UNSEEN, marked) + text.slice(end).replace(ANCHORS_UNSEEN, marked)
 }
 

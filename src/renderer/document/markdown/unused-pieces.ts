@@ -36,7 +36,8 @@ export function unusedTags(pieces: readonly ReadPiece[], old: readonly ReadPiece
   })
 }
 
-const isTag = ({ blocks, text }: ReadPiece) => blocks.length === 0 && /^\s*<\/?[a-z][^<>]*>\s*$/i.test(text)
+export const isTag = ({ blocks, text }: ReadPiece) =>
+  blocks.length === 0 && /^\s*<\/?[a-z][^<>]*>\s*$/i.test(text)
 
 function lonelyTags(pieces: readonly ReadPiece[]): number[] {
   const open: { name: string; place: number }[] = []

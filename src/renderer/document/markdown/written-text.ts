@@ -35,7 +35,7 @@ import { storedForm, withFirstNumbers } from './stored-form.ts'
 import { changedLength } from './text-changes.ts'
 import { TextReader } from './text-reader.ts'
 import { asUnseen, withUnseenMarked } from './their-changes.ts'
-import { isLabel, unusedLabels, unusedTags, withoutPiece } from './unused-pieces.ts'
+import { isLabel, isTag, unusedLabels, unusedTags, withoutPiece } from './unused-pieces.ts'
 
 interface Changed {
   /** All that wasn't edited is written as it was. */
@@ -129,6 +129,12 @@ export class WrittenText {
         isTextLine({ blocks, text: pieces[index]!.text }),
     )
     this.#writer = new PieceWriter(this.#make, setsParagraphsApart)
+    this.#writer.hasAlerts = /^ {0,3}>[ \t]*\[!\w+\]/m.test(body)
+  }
+
+  /** Undoing can bring back an alert that others' text, which is read now, has no more. */
+  goOnFrom(text: WrittenText): void {
+    this.#writer.hasAlerts ||= text.#writer.hasAlerts
   }
 
   /** Reads a text with places to pause, at which nothing has changed yet. */
@@ -243,7 +249,9 @@ export class WrittenText {
     for (let margin = 0; start > 0 && (margin < MARGIN || !isBegin(old[start]!)); margin++) {
       from -= old[--start]!.shown.length
     }
-    for (let margin = 0; end < old.length && (margin < MARGIN || !beginsAnew(old[end]!)); margin++) {
+    // Where a tag goes with its other one, the empty paragraphs above it stand above what is below it.
+    const isEnd = (place: number) => beginsAnew(old[place]!) && !isTag(old[place - 1]!)
+    for (let margin = 0; end < old.length && (margin < MARGIN || !isEnd(end)); margin++) {
       to += old[end++]!.shown.length
     }
     const stretch = old.slice(start, end)
@@ -337,7 +345,7 @@ export class WrittenText {
     const pieceOf = new Map(old.flatMap(piece => piece.shown.map(({ id }) => [id, piece])))
     const records = now.map(block => this.#writer.recordsOf(block, pieceOf.get(block.id)))
     const wanted = withFirstNumbers(records.flat())
-    const labels = old.filter(isLabel).map(({ text }) => text)
+    const labels = old.filter(isLabel).map(({ text }) => text.trimEnd())
     const reader = new TextReader(this.#source, this.#lexer, wanted, labels)
     const places = new Map(now.map(({ id }, place) => [id, place]))
     const edited = old.filter(({ emptyParagraphs, shown }) => {
@@ -505,7 +513,9 @@ function findSuspect(
   })
   const place = index === -1 ? now.length - 1 : index
   const above = new Set(now.slice(0, place + 1).map(({ id }) => id))
-  const at = old.findLastIndex(({ shown }) => shown.some(({ id }) => above.has(id)))
+  const at = old.findLastIndex(({ emptyParagraphs, shown }) =>
+    shown.slice(emptyParagraphs.length).some(({ id }) => above.has(id)),
+  )
   // The nearest, and of two that are as near the one below.
   const distanceOf = (place: number) => Math.abs(place - at - 0.1)
   const suspects = [...old.keys()]
