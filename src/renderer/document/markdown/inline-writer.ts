@@ -63,7 +63,10 @@ export class InlineWriter {
     const [first] = content
     if (!first) return ''
     if (this.way === 'html')
-      return sharedHtml(breaksBehindLinks(content).flatMap(item => partsWithTags(item, this.look)))
+      // Of blanks beside each other HTML shows one, whatever tags stand between them.
+      return sharedHtml(
+        withPicturesShared(breaksBehindLinks(content).flatMap(item => partsWithTags(item, this.look))),
+      ).replace(/(?<= (?:<[^<>]*>)+) /g, '&nbsp;')
     if (content.length === 1 && first.type === 'text' && isPlainText(first))
       return escapeLineStart(first.text, place)
     const items = breaksBehindLinks(withoutColors(content))
@@ -575,6 +578,32 @@ function partsWithTags(item: InlineItem, look: InlineLook): TaggedHtml[] {
       tags: tags.toSorted((one, other) => Number(isFirst(other)) - Number(isFirst(one))),
     },
   ]
+}
+
+/** Nobody sees whether a picture is bold, nor a blank beside a bold link. So they have the tags of the words around them. */
+function withPicturesShared(parts: readonly TaggedHtml[]): TaggedHtml[] {
+  const isLink = (part: TaggedHtml) => part.tags.some(tag => typeof tag !== 'string')
+  const isPlain = ({ html }: TaggedHtml) =>
+    /^(?:(?:\s|&nbsp;)+|(?:<a [^<>]*>)?<img [^<>]*>(?:<\/a>)?)$/.test(html)
+  const result = [...parts]
+  for (let start = 0; start < parts.length; start++) {
+    const above = parts[start - 1]
+    if (!above || !isPlain(parts[start]!)) continue
+    let end = start
+    while (end < parts.length && isPlain(parts[end]!)) end++
+    const group = parts.slice(start, end)
+    const beside = [above, ...parts.slice(end, end + 1)]
+    if ([...beside, ...group].some(part => isLink(part) || part.html.startsWith('<'))) {
+      const shared = above.tags.filter(
+        tag =>
+          ['strong', 'em', 'del'].includes(String(tag)) && beside.every(({ tags }) => tags.includes(tag)),
+      )
+      for (const [index, part] of group.entries())
+        result[start + index] = { ...part, tags: [...new Set([...shared, ...part.tags])] }
+    }
+    start = end
+  }
+  return result
 }
 
 /** Words beside each other share a tag, as people write it: the one that most of them have stands around the others. */
