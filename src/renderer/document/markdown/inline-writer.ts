@@ -66,7 +66,7 @@ export class InlineWriter {
       // Of blanks beside each other HTML shows one, whatever tags stand between them.
       return sharedHtml(
         withPicturesShared(breaksBehindLinks(content).flatMap(item => partsWithTags(item, this.look))),
-      ).replace(/(?<= (?:<[^<>]*>)+) /g, '&nbsp;')
+      ).replace(/(?<= (?:<(?!img|br)[^<>]*>)+) /g, '&nbsp;')
     if (content.length === 1 && first.type === 'text' && isPlainText(first))
       return escapeLineStart(first.text, place)
     const items = breaksBehindLinks(withoutColors(content))
@@ -493,7 +493,9 @@ const TAG_OF_MARK: Record<string, string> = { '**': 'strong', '*': 'em', '~~': '
 function withTagsInWords(parts: readonly (InlineItem | string)[]): (InlineItem | string)[] {
   const textAt = (place: number) => {
     const part = parts[place]
-    return typeof part === 'string' ? part : part?.type === 'text' ? part.text : part ? ')' : ' '
+    if (part === undefined || typeof part === 'string') return part ?? ' '
+    // Code, links and pictures begin and end with a sign.
+    return part.type === 'text' && !part.styles.code ? part.text : '`'
   }
   const isCut = (outside: string, inside: string) =>
     /^\s*$/.test(inside) || (/[^\p{L}\p{N}\s]/u.test(inside) && /[\p{L}\p{N}]/u.test(outside))

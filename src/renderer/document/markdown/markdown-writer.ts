@@ -91,7 +91,7 @@ export class BlockWriter {
   #writeTop(block: BlockRecord, number: number): string {
     const [first, ...rest] = Array.isArray(block.content) ? block.content : []
     const isLine = this.way === 'sparing' && block.type === 'paragraph' && first?.type === 'text'
-    const blanks = isLine && /^ {1,3}(?! )/.exec(first.text)?.[0]
+    const blanks = isLine && !first.styles.code && /^ {1,3}(?! )/.exec(first.text)?.[0]
     if (!blanks) return this.#write(block, number)
     const text = first.text.slice(blanks.length)
     return blanks + this.#writeParagraph(text ? [{ ...first, text }, ...rest] : rest)

@@ -43,6 +43,12 @@ function isPartOf(their: Change, edit: Change, old: string): boolean {
   return isWaiting || (isLineEnd && edit.text.endsWith(their.text))
 }
 
+/** Words that are the label of their own address need one beside them once they are others. */
+function labelBefore(old: string, { end, start, text }: Change): string | undefined {
+  const isOwnLabel = (text === '' || text === '[]') && /^\(.+\)$/.test(old.slice(start, end))
+  return isOwnLabel ? old.slice(old.lastIndexOf('[', start), start) : undefined
+}
+
 /** In a list or a quote a line may be wrapped, where each is a block it may not. */
 function unwrapped(their: Change, old: string): Change {
   const text = their.text.replace(/[ \t]*\n[ \t>]*/g, ' ')
@@ -338,6 +344,8 @@ class Merging {
         const place = isJoined ? lineEnd : division?.start
         if (place !== undefined) return [their, movedTo(place), undefined]
       }
+      const label = labelBefore(old, their)
+      if (label) return [their, { ...their, text: label }, undefined]
       return their.text.includes('\n') ? [their, unwrapped(their, old), undefined] : [their, undefined]
     }
     if (their.text.startsWith(UNSEEN_BLOCK)) {

@@ -293,7 +293,7 @@ function newText(
   // Many write the same number before each item.
   const next = Number(number) + (besideAbove.some(item => numberOf(item) === number) ? 0 : 1)
   // Where it was indented it may have stood beside other items.
-  const near = piece ? (isApart ? [above, piece] : [piece, above]) : [above, below]
+  const near = piece ? (isApart ? [above, piece, below] : [piece, above, below]) : [above, below]
   const modelText = near.find(item => isListItemType(item?.blocks[0]?.type))?.text
   const bullet = MARKER.exec(modelText ?? '')?.[2]
   // Of an item that is none any more, those below it stand where it stood, in line with its neighbours.

@@ -11,10 +11,13 @@ export interface Change {
   inside?: { edit: Change; place: number }
 }
 
-const TOKEN = /<!-- -->|<\/?[a-z][\w-]*(?:\s[^<>]*)?\/?>|&(?:amp|gt|lt|quot);|[\p{L}\p{N}]+|[\s\S]/gu
+const TOKEN = /<!-- -->|<\/?[a-z][\w-]*(?:\s[^<>]*)?\/?>|&(?:amp|gt|lt|quot|#(?!32;)\d{2,3});|[\p{L}\p{N}]+|[\s\S]/gu
 
-/** In HTML these signs have names. They are the same signs, written in another way. */
 const NAMED: Record<string, string> = { '&amp;': '&', '&gt;': '>', '&lt;': '<', '&quot;': '"' }
+
+/** In HTML some signs have names or numbers. They are the same signs, written in another way. */
+const signOf = (token: string) =>
+  token.startsWith('&#') ? String.fromCharCode(Number(token.slice(2, -1))) : (NAMED[token] ?? token)
 
 const WORD_CHARACTER = /[\p{L}\p{N}\ud800-\udfff]/u
 
@@ -96,7 +99,7 @@ export function changesBetween(old: string, changed: string): Change[] {
   while (end > 0 && old.at(-end) !== '\n') end--
   const tokensOf = (text: string) =>
     (text.slice(start, text.length - end).match(TOKEN) ?? []).map(text => ({
-      key: NAMED[text] ?? text,
+      key: signOf(text),
       text,
     }))
   const [before, after] = [tokensOf(old), tokensOf(changed)]
