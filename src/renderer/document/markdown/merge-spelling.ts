@@ -69,7 +69,10 @@ function withoutTheirBreak(edit: Change, theirs: readonly Change[]): Change {
 const CODE_OR_COMMENT = /(?<!`)(`+)(?!`)[^`]+(?<!`)\1(?!`)|(?<!\\)<!--[\s\S]*?(?:-->|$)/g
 
 /** Fences are text there. */
-const HTML_BLOCKS = new RegExp(`^ {0,3}</?(?:${[...BLOCK_TAGS].join('|')})\\b.*(?:\\n.+)*`, 'gim')
+const HTML_BLOCKS = new RegExp(
+  `^ {0,3}</?(?:(?:${[...BLOCK_TAGS].join('|')})\\b.*|[a-z][^<>\\n]*>[ \\t]*$)(?:\\n.+)*`,
+  'gim',
+)
 
 /** Tags that begin or end something. */
 export const tagsOf = (text: string) =>

@@ -11,7 +11,8 @@ export interface Change {
   inside?: { edit: Change; place: number }
 }
 
-const TOKEN = /<!-- -->|<\/?[a-z][\w-]*(?:\s[^<>]*)?\/?>|&(?:amp|gt|lt|quot|#(?!32;)\d{2,3});|[\p{L}\p{N}]+|[\s\S]/gu
+const TOKEN =
+  /<!-- -->|<\/?[a-z][\w-]*(?:\s[^<>]*)?\/?>|&(?:amp|gt|lt|quot|#(?!32;)\d{2,3});|[\p{L}\p{N}]+|[\s\S]/gu
 
 const NAMED: Record<string, string> = { '&amp;': '&', '&gt;': '>', '&lt;': '<', '&quot;': '"' }
 
