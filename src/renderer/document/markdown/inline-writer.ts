@@ -141,8 +141,7 @@ export class InlineWriter {
       else if (item.type === 'link') {
         // What stands behind a mark would belong to a bare address.
         const canBeBare = bareLinks && typeof items[index + 1] !== 'string'
-        const isBare =
-          canBeBare || (this.way === 'sparing' && escapes === 'none' && standsApart(items, index))
+        const isBare = canBeBare || (this.way === 'sparing' && escapes !== 'all' && standsApart(items, index))
         text += this.#writeLink(item, escapes, isBare, writeText)
       } else
         text += item.type === 'inlineImage' && !needsHtml(item) ? this.#writeImage(item) : sparingHtml(item)

@@ -12,6 +12,7 @@ import {
   lineOf,
   nearest,
   placesOf,
+  TAG_REST,
 } from './text-changes.ts'
 import { isUnseen, theirChanges, UNSEEN_BLOCK, UNSEEN_MARKS, UNSEEN_WORDS } from './their-changes.ts'
 
@@ -20,7 +21,7 @@ import { isUnseen, theirChanges, UNSEEN_BLOCK, UNSEEN_MARKS, UNSEEN_WORDS } from
  * from ours and what was edited are two changes of one text: ours, as it was before the edit. Both are made in it.
  */
 
-const TAGS = /(?<!\\)<(\/?)(?!(?:br|hr|img|input|source|wbr)\b)([a-z][\w-]*)(?:\s[^<>]*)?>/g
+const TAGS = new RegExp(`(?<!\\\\)<(/?)(?!(?:br|hr|img|input|source|wbr)\\b)([a-z][\\w-]*)${TAG_REST}`, 'g')
 
 /** A closing tag, or the line below a heading. */
 const LINE_END = /^\s*<\/|^\n(?:=+|-+)$/

@@ -11,8 +11,12 @@ export interface Change {
   inside?: { edit: Change; place: number }
 }
 
-const TOKEN =
-  /<!-- -->|<\/?[a-z][\w-]*(?:\s[^<>]*)?\/?>|&(?:amp|gt|lt|quot|#(?!32;)\d{2,3});|[\p{L}\p{N}]+|[\s\S]/gu
+/** Of a tag, up to its end. "a <b, c > d" has none. */
+export const TAG_REST = '(?:\\s+[a-z_:][\\w:.-]*(?:\\s*=\\s*(?:"[^"]*"|\'[^\']*\'|[^\\s"\'=<>`]+))?)*\\s*/?>'
+const TOKEN = new RegExp(
+  `<!-- -->|</?[a-z][\\w-]*${TAG_REST}|&(?:amp|gt|lt|quot|#(?!32;)\\d{2,3});|[\\p{L}\\p{N}]+|[\\s\\S]`,
+  'gu',
+)
 
 const NAMED: Record<string, string> = { '&amp;': '&', '&gt;': '>', '&lt;': '<', '&quot;': '"' }
 
