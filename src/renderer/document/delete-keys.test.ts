@@ -25,3 +25,17 @@ test.each([
   const { doc } = view.state
   expect(doc.textBetween(0, doc.content.size, '\n')).toBe(text)
 })
+
+test('words that Delete joins to bold ones of an item stay as they are', () => {
+  const editor = createLiveEditor({ hasTitle: false, place: () => ({}) })
+  editor.mount(document.createElement('div'))
+  onTestFinished(() => editor.unmount())
+  const bold = [{ type: 'text', text: 'One', styles: { bold: true } }]
+  editor.replaceBlocks(editor.document, [
+    { type: 'bulletListItem', content: bold, children: [{ content: 'Two' }] },
+  ] as never)
+  editor.setTextCursorPosition(editor.document[0]!, 'end')
+  const view = editor.prosemirrorView
+  view.someProp('handleKeyDown', handle => handle(view, new KeyboardEvent('keydown', { key: 'Delete' })))
+  expect(editor.document[0]!.content).toEqual([...bold, { type: 'text', text: 'Two', styles: {} }])
+})

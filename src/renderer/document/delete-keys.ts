@@ -1,3 +1,6 @@
+import { createExtension } from '@blocknote/core'
+import { commands, Extension } from '@tiptap/core'
+import { Fragment } from 'prosemirror-model'
 import { TextSelection } from 'prosemirror-state'
 import { keyExtension } from './key-extension.ts'
 
@@ -21,3 +24,23 @@ export const deleteAcrossBlocks = keyExtension(
   },
   ['default'],
 )
+
+/** Words that are joined to a bold one stay as they are. The kit puts plain text in as if it was typed there. */
+export const joinedWords = createExtension(() => ({
+  key: 'joinedWords',
+  tiptapExtensions: [
+    Extension.create({
+      name: 'joinedWords',
+      // Below the kit's own commands, one of which it replaces.
+      priority: 50,
+      addCommands: () => ({
+        insertContentAt: (position, value, options) => props => {
+          const isText = typeof position === 'number' && value instanceof Fragment && value.firstChild?.isText
+          if (!isText) return commands.insertContentAt(position, value, options)(props)
+          if (props.dispatch) props.tr.insert(position, value)
+          return true
+        },
+      }),
+    }),
+  ],
+}))

@@ -10,7 +10,7 @@ import {
 } from './blocks/callout-keys.ts'
 import { foundTitles } from './blocks/found-titles.ts'
 import { copiedWords } from './copied-words.ts'
-import { deleteAcrossBlocks } from './delete-keys.ts'
+import { deleteAcrossBlocks, joinedWords } from './delete-keys.ts'
 import { dividerEnter } from './divider-keys.ts'
 import { linksFollowedOnce } from './follow-link.ts'
 import { headingEnter } from './headings/heading-keys.ts'
@@ -55,6 +55,7 @@ export const documentExtensions = (): Extension[] => [
   foundTitles(),
   headingEnter(),
   highlightKey(),
+  joinedWords(),
   lastingMenu(),
   lastingNesting(),
   linksFollowedOnce(),

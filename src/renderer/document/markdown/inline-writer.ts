@@ -531,8 +531,9 @@ function withMarksInside(item: InlineItem, look: InlineLook): (InlineItem | stri
 /** What other programs know, where it is read as the same here. */
 function sparingHtml(item: InlineItem): string {
   if (item.type === 'inlineMath') return `$${item.props.expression}$`
-  const isFootnote = item.type === 'text' && item.styles.superscript && /^\[[^[\]\s]+\]$/.test(item.text)
-  return isFootnote ? `[^${item.text.slice(1)}` : itemHtml(item)
+  // Of footnotes beside each other the numbers are one text.
+  const isFootnote = item.type === 'text' && item.styles.superscript && /^(?:\[[^[\]\s]+\])+$/.test(item.text)
+  return isFootnote ? item.text.replaceAll('[', '[^') : itemHtml(item)
 }
 
 function imageHtml({ caption, height, href, name, url, width }: InlineImageItem['props']): string {

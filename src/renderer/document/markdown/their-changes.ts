@@ -9,6 +9,8 @@ export const UNSEEN_MARKS = /[\ufded-\ufdef]/g
 
 export const asUnseen = (text: string) => UNSEEN_BLOCK + text + UNSEEN_END
 
+export const unseenIn = (text: string) => (text.match(UNSEEN) ?? []).join('').replace(UNSEEN_MARKS, '')
+
 const ANCHOR = '<a [^<>]*></a>'
 const ANCHOR_OR_COMMENT = `(?:(?<!\\\\)<!--(?:(?!-->)[\\s\\S])*-->|${ANCHOR})`
 

@@ -632,6 +632,63 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     () => replace('c', 'c <d>'),
     'a &lt;b&gt; c \\<d>\n',
   ],
+  [
+    'the head of a project’s README, behind whose last link a word is typed',
+    '<p align="center">\n<strong>\n<a href="/a">One</a>\n&nbsp;&bull;&nbsp;\n<a href="/b">Two</a>\n</strong>\n</p>\n',
+    () => {
+      const { content, id } = blockWith('One')
+      const text = { type: 'text', text: ' three', styles: { bold: true } }
+      editor.updateBlock(id, { content: [...(content as object[]), text] } as never)
+    },
+    '<p align="center">\n<strong>\n<a href="/a">One</a>\n&nbsp;&bull;&nbsp;\n<a href="/b">Two</a> three\n</strong>\n</p>\n',
+  ],
+  [
+    'an indented list whose first item becomes a heading',
+    'A __b__\n\n  * one\n    * two\n  * three\n',
+    () => editor.updateBlock(blockWith('one').id, { type: 'heading' }),
+    'A __b__\n\n# one\n\n  * two\n  * three\n',
+  ],
+  [
+    'the address of a link whose words were its label',
+    'See [the rules][] here.\n\n[the rules]:\nhttps://a.b\n',
+    () => replace('the rules', 'our rules'),
+    'See [our rules][the rules] here.\n\n[the rules]:\nhttps://a.b\n',
+  ],
+  [
+    'bold words of a link, of which one becomes code',
+    '[__one two__](/a), <https://b.c>\n',
+    () => {
+      const [link, ...others] = blockWith('one two').content as { content: object[] }[]
+      const content = [
+        { type: 'text', text: 'one ', styles: { bold: true } },
+        { type: 'text', text: 'two', styles: { bold: true, code: true } },
+      ]
+      editor.updateBlock(blockWith('one two').id, { content: [{ ...link, content }, ...others] } as never)
+    },
+    '[__one `two`__](/a), <https://b.c>\n',
+  ],
+  [
+    'code that tells of comments, before one',
+    '`<!-- a` <!-- b -->\n',
+    () => replace('<!-- a', '<!-- a c'),
+    '`<!-- a c` <!-- b -->\n',
+  ],
+  [
+    'the title of a link in which words of the next item stand, too',
+    '* [a](/b "c if `d`.")\n* if [e](/f "g")\n',
+    () => {
+      const [first, second] = editor.document as unknown as BlockRecord[]
+      editor.removeBlocks([second!.id])
+      editor.updateBlock(first!.id, { children: [second] } as never)
+    },
+    '* [a](/b "c if `d`.")\n  * if [e](/f "g")\n',
+  ],
+  [
+    'an alert that is there twice',
+    '> [!WARNING]\n> one\n\nTwo\n',
+    () => insertBelow('Two', { ...editor.document[0], id: 'another' }),
+    '> [!WARNING]\n> one\n\nTwo\n\n> [!WARNING]\n> one\n',
+  ],
 ])('an edit leaves the rest as it was written: %s', (_, before, edit, after) => {
   const written = open(before)
   expect(written.write(editor.document)).toBe(before)

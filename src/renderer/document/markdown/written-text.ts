@@ -34,7 +34,7 @@ import {
 import { storedForm, withFirstNumbers } from './stored-form.ts'
 import { changedLength } from './text-changes.ts'
 import { TextReader } from './text-reader.ts'
-import { asUnseen, withUnseenMarked } from './their-changes.ts'
+import { asUnseen, unseenIn, withUnseenMarked } from './their-changes.ts'
 import { isLabel, isTag, unusedLabels, unusedTags, withoutPiece } from './unused-pieces.ts'
 
 interface Changed {
@@ -330,7 +330,8 @@ export class WrittenText {
     isPaired?: IsPaired,
   ) {
     const check = {
-      isRight: (text: string) => reader.read(text) !== undefined && (!isPaired || isPaired(text)),
+      isRight: (text: string) =>
+        reader.read(text) !== undefined && (!isPaired || isPaired(text, edited + unseenIn(written))),
       isTired: () => reader.isTired,
     }
     const merged = reader.isTired ? undefined : mergeSpelling(old, written, edited, check)
@@ -353,9 +354,10 @@ export class WrittenText {
       const place = places.get(own[0]?.id ?? '') ?? now.length
       return !own.every((block, index) => isEqual(block, now[place + index]))
     })
-    // Readers bear half of a pair of marks, so that comes later.
-    for (const isPaired of [pairedAs(textOf(stretch)), undefined]) {
-      reader.begin(isPaired ? 0.6 : 1)
+    // Readers bear half of a pair of marks, so that comes later: first where the other half went with what stood around it.
+    const before = textOf(stretch)
+    for (const [phase, isPaired] of [pairedAs(before), pairedAs(before, true), undefined].entries()) {
+      reader.begin([0.5, 0.75, 1][phase]!)
       const spelled = new Set(edited)
       for (let round = 0; round < MAX_ROUNDS; round++) {
         const read = this.#mergeStretch(old, now, { isPaired, reader, spelled })
@@ -455,12 +457,17 @@ function isGoingOn(begun: Version, last: Version, document: readonly ShownBlock[
 const shapeOf = (block: ShownBlock | undefined): string =>
   block ? `${block.type} ${block.id} (${block.children?.map(shapeOf).join()})` : ''
 
-type IsPaired = (text: string) => boolean
+type IsPaired = (text: string, own: string) => boolean
 
-/** Whether tags and fences have each other, but for those that had none before. */
-function pairedAs(before: string): IsPaired {
+/** Whether tags and fences have each other, but for those that had none before, or have none in our own way either. */
+function pairedAs(before: string, isOwnWay = false): IsPaired {
   const known = new Set(unpairedMarks(before))
-  return text => unpairedMarks(text).every(mark => known.has(mark))
+  return (text, own) => {
+    const others = unpairedMarks(text).filter(mark => !known.has(mark))
+    if (others.length === 0 || !isOwnWay) return others.length === 0
+    const ours = new Set(unpairedMarks(own))
+    return others.every(mark => ours.has(mark))
+  }
 }
 
 function wholePiece(body: string, blocks: BlockRecord[]): ReadPiece[] {
