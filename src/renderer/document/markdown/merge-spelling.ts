@@ -372,10 +372,10 @@ class Merging {
         ? [...moved, isBelowEmpty ? { ...their, text: '\n' } : undefined]
         : moved
     }
-    const line = near.find(edit => isLineGone(old, edit) && edit.end === their.start)
+    const goneLine = near.find(edit => isLineGone(old, edit) && edit.end === their.start)
     // What stands in the lines below a comment tells nothing of it.
     const beside = around && old.slice(around.start, Math.min(around.end, lineOf(old, their).end))
-    const gone = line ?? (beside && /\p{L}/u.test(beside) ? around : undefined)
+    const gone = goneLine ?? (beside && /\p{L}/u.test(beside) ? around : undefined)
     const inside = gone && this.#placeInEdit(their, gone)
     // Of what was deleted as a whole, comments within the text go along.
     if (gone && !inside) return [undefined]
@@ -383,7 +383,17 @@ class Merging {
     const tight = { ...own, text: their.text.replace(/(?<=^.)[ \t]+/, '') }
     const end = old.indexOf('\n\n', lineEnd)
     const blockEnd = end === -1 ? Math.max(lineEnd, old.trimEnd().length) : end
-    return [own, tight, movedTo(lineEnd), movedTo(blockEnd, `\n\n${tight.text}`), undefined]
+    const line = lineOf(old, their)
+    // At the end of its line nothing stands between the two but a blank.
+    const behind = their.text.replace(/^(.)\s*/, '$1 ').replace(/\s+(?=.$)/, '')
+    const isBelow = near.some(edit => edit.start > line.end)
+    return [
+      own,
+      tight,
+      movedTo(isBelow ? line.end : lineEnd, behind),
+      movedTo(blockEnd, `\n\n${tight.text}`),
+      undefined,
+    ]
   }
 
   /** A comment goes where the word beside it went, as when two lines are joined. */

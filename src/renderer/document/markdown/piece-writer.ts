@@ -294,7 +294,7 @@ function newText(
   const next = Number(number) + (besideAbove.some(item => numberOf(item) === number) ? 0 : 1)
   // Where it was indented it may have stood beside other items.
   const near = piece ? (isApart ? [above, piece, below] : [piece, above, below]) : [above, below]
-  const modelText = near.find(item => isListItemType(item?.blocks[0]?.type))?.text
+  const modelText = near.map(itemTextOf).find(text => text !== undefined)
   const bullet = MARKER.exec(modelText ?? '')?.[2]
   // Of an item that is none any more, those below it stand where it stood, in line with its neighbours.
   const item = blocks.findIndex(({ type }) => isListItemType(type))
@@ -335,6 +335,14 @@ export function withLinesNamed(
     named[index] = { ...below, id: above.id }
   }
   return named
+}
+
+/** Of what became several blocks an item may be the last one. */
+function itemTextOf(part: Part | Piece | undefined): string | undefined {
+  if (!part || isListItemType(part.blocks[0]?.type)) return part?.text
+  return isListItemType(part.blocks.at(-1)?.type)
+    ? part.text.slice(part.text.lastIndexOf('\n\n') + 2)
+    : undefined
 }
 
 const MARKER = /^( *)(?:([-+*])|(\d{1,9})([.)]))( +|(?=\n)|$)/

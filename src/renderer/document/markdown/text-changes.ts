@@ -11,8 +11,9 @@ export interface Change {
   inside?: { edit: Change; place: number }
 }
 
-/** Of a tag, up to its end. "a <b, c > d" has none. */
-export const TAG_REST = '(?:\\s+[a-z_:][\\w:.-]*(?:\\s*=\\s*(?:"[^"]*"|\'[^\']*\'|[^\\s"\'=<>`]+))?)*\\s*/?>'
+/** Of a tag, up to its end. "a <b, c > d" has none, and a ">" that begins a line begins a quote. */
+export const TAG_REST =
+  '(?:\\s+[a-z_:][\\w:.-]*(?:\\s*=\\s*(?:"[^"]*"|\'[^\']*\'|[^\\s"\'=<>`]+))?)*(?:\\s*/|[ \\t]*)>'
 const TOKEN = new RegExp(
   `<!-- -->|</?[a-z][\\w-]*${TAG_REST}|&(?:amp|gt|lt|quot|#(?!32;)\\d{2,3});|[\\p{L}\\p{N}]+|[\\s\\S]`,
   'gu',
