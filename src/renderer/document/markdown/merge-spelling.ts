@@ -13,6 +13,7 @@ import {
   nearest,
   placesOf,
   TAG_REST,
+  UNESCAPED,
 } from './text-changes.ts'
 import { isUnseen, theirChanges, UNSEEN_BLOCK, UNSEEN_MARKS, UNSEEN_WORDS } from './their-changes.ts'
 
@@ -21,7 +22,10 @@ import { isUnseen, theirChanges, UNSEEN_BLOCK, UNSEEN_MARKS, UNSEEN_WORDS } from
  * from ours and what was edited are two changes of one text: ours, as it was before the edit. Both are made in it.
  */
 
-const TAGS = new RegExp(`(?<!\\\\)<(/?)(?!(?:br|hr|img|input|source|wbr)\\b)([a-z][\\w-]*)${TAG_REST}`, 'g')
+const TAGS = new RegExp(
+  `${UNESCAPED}<(/?)(?!(?:br|hr|img|input|source|wbr)\\b)([a-z][\\w-]*)${TAG_REST}`,
+  'g',
+)
 
 /** A closing tag, or the line below a heading. */
 const LINE_END = /^\s*<\/|^\n(?:=+|-+)$/
@@ -67,7 +71,10 @@ function withoutTheirBreak(edit: Change, theirs: readonly Change[]): Change {
 }
 
 /** A comment that never ends takes in all that is left, or every one would be looked for to the end of the text. */
-const CODE_OR_COMMENT = /(?<!`)(`+)(?!`)[^`]+(?<!`)\1(?!`)|(?<!\\)<!--[\s\S]*?(?:-->|$)/g
+const CODE_OR_COMMENT = new RegExp(
+  `(?<!\`)(\`+)(?!\`)[^\`]+(?<!\`)\\1(?!\`)|${UNESCAPED}<!--[\\s\\S]*?(?:-->|$)`,
+  'g',
+)
 
 /** Fences are text there. */
 const HTML_BLOCKS = new RegExp(
@@ -264,13 +271,16 @@ const isAnchorOf = (their: Change, old: string) =>
 /** A tag that shows nothing, such as that of a tooltip, ends where it did when a word is added behind it. */
 const isEndOfNothing = ({ end, start, text }: Change) => start === end && /^<\/[a-z]/i.test(text)
 
+const beginsFirst: IsFirst = (their, edit, old) =>
+  (isAnchorOf(their, old) && !edit.text.startsWith('\n')) ||
+  (isOpening(their) && !(LINE_BEGIN.test(edit.text) && isInline(their))) ||
+  (edit.text.startsWith('\n') && !their.text.startsWith(UNSEEN_BLOCK))
+
 /** What of theirs stands before an edit at the same place: what begins what it holds or ends the line above, what is seen, all. */
 const FIRST: IsFirst[] = [
   (their, edit, old) =>
-    (isAnchorOf(their, old) && !edit.text.startsWith('\n')) ||
-    (isEndOfNothing(their) && isInline(their) && /^[ \t]/.test(edit.text)) ||
-    (isOpening(their) && !(LINE_BEGIN.test(edit.text) && isInline(their))) ||
-    (edit.text.startsWith('\n') && !their.text.startsWith(UNSEEN_BLOCK)),
+    (isEndOfNothing(their) && isInline(their) && /^[ \t]/.test(edit.text)) || beginsFirst(their, edit, old),
+  beginsFirst,
   their => !isUnseen(their),
   () => true,
 ]
@@ -380,7 +390,7 @@ class Merging {
     // Of what was deleted as a whole, comments within the text go along.
     if (gone && !inside) return [undefined]
     const own = inside ? { ...their, inside } : their
-    const tight = { ...own, text: their.text.replace(/(?<=^.)[ \t]+/, '') }
+    const tight = { ...own, text: their.text.replace(/(?<=^.)[ \t]+|[ \t]+(?=.$)/g, '') }
     const end = old.indexOf('\n\n', lineEnd)
     const blockEnd = end === -1 ? Math.max(lineEnd, old.trimEnd().length) : end
     const line = lineOf(old, their)

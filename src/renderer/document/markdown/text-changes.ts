@@ -11,6 +11,9 @@ export interface Change {
   inside?: { edit: Change; place: number }
 }
 
+/** Before a sign that no backslash takes away. Two of them are one that is shown. */
+export const UNESCAPED = String.raw`(?<!(?<!\\)\\(?:\\\\)*)`
+
 /** Of a tag, up to its end. "a <b, c > d" has none, and a ">" that begins a line begins a quote. */
 export const TAG_REST =
   '(?:\\s+[a-z_:][\\w:.-]*(?:\\s*=\\s*(?:"[^"]*"|\'[^\']*\'|[^\\s"\'=<>`]+))?)*(?:\\s*/|[ \\t]*)>'

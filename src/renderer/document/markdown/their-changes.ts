@@ -1,4 +1,4 @@
-import { type Change, changesBetween } from './text-changes.ts'
+import { type Change, changesBetween, UNESCAPED } from './text-changes.ts'
 
 /** What nobody sees stands between these: blocks of their own, or comments and anchors within a line. No text has them. */
 export const [UNSEEN_BLOCK, UNSEEN_WORDS, UNSEEN_END] = ['\ufded', '\ufdee', '\ufdef']
@@ -12,7 +12,7 @@ export const asUnseen = (text: string) => UNSEEN_BLOCK + text + UNSEEN_END
 export const unseenIn = (text: string) => (text.match(UNSEEN) ?? []).join('').replace(UNSEEN_MARKS, '')
 
 const ANCHOR = '<a [^<>]*></a>'
-const ANCHOR_OR_COMMENT = `(?:(?<!\\\\)<!--(?:(?!-->)[\\s\\S])*-->|${ANCHOR})`
+const ANCHOR_OR_COMMENT = `(?:${UNESCAPED}<!--(?:(?!-->)[\\s\\S])*-->|${ANCHOR})`
 
 /** In code they are words. */
 const CODE = '(?<!`)(`+)(?!`)[^`\\n]+(?<!`)\\1(?!`)'
@@ -75,6 +75,8 @@ function* withSignsApart(old: string, { end, start, text }: Change): Generator<C
 
 const TAG_AT_END = /^([^<>]*)(<[a-z][^<>]*>)$/i
 const TAG_AT_START = /^(<\/[a-z][^<>]*>)([^<>]*)$/i
+/** What says the same as a tag: another one, or the marks of a style. */
+const IN_PLACE_OF_TAG = /<|^[*_~`]+$/
 
 /** A tag beside a blank that they have in place of ours stands whatever becomes of the blank. */
 function* withTagsApart(old: string, change: Change): Generator<Change> {
@@ -82,7 +84,7 @@ function* withTagsApart(old: string, change: Change): Generator<Change> {
   const ours = old.slice(start, end)
   const [, above = ours, opening = ''] = TAG_AT_END.exec(ours) ?? []
   const [, words, theirOpening] = TAG_AT_END.exec(text) ?? []
-  if (theirOpening && above && !above.includes('<')) {
+  if (theirOpening && above && !IN_PLACE_OF_TAG.test(above)) {
     const place = end - opening.length
     yield { end: place, start, text: words! }
     yield { end, start: place, text: theirOpening }
@@ -90,7 +92,7 @@ function* withTagsApart(old: string, change: Change): Generator<Change> {
   }
   const [, closing = '', below = ours] = TAG_AT_START.exec(ours) ?? []
   const [, theirClosing, others] = TAG_AT_START.exec(text) ?? []
-  if (theirClosing && below && !below.includes('<')) {
+  if (theirClosing && below && !IN_PLACE_OF_TAG.test(below)) {
     const place = start + closing.length
     yield { end: place, start, text: theirClosing }
     yield { end, start: place, text: others! }
