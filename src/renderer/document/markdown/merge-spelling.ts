@@ -392,7 +392,8 @@ class Merging {
     const own = inside ? { ...their, inside } : their
     const tight = { ...own, text: their.text.replace(/(?<=^.)[ \t]+|[ \t]+(?=.$)/g, '') }
     const end = old.indexOf('\n\n', lineEnd)
-    const blockEnd = end === -1 ? Math.max(lineEnd, old.trimEnd().length) : end
+    const isBelowBlock = old[lineEnd - 1] === '\n'
+    const blockEnd = isBelowBlock ? lineEnd : end === -1 ? Math.max(lineEnd, old.trimEnd().length) : end
     const line = lineOf(old, their)
     // At the end of its line nothing stands between the two but a blank.
     const behind = their.text.replace(/^(.)\s*/, '$1 ').replace(/\s+(?=.$)/, '')
@@ -401,7 +402,7 @@ class Merging {
       own,
       tight,
       movedTo(isBelow ? line.end : lineEnd, behind),
-      movedTo(blockEnd, `\n\n${tight.text}`),
+      movedTo(blockEnd, isBelowBlock ? `\n${tight.text}\n` : `\n\n${tight.text}`),
       undefined,
     ]
   }
