@@ -5,6 +5,7 @@ import {
   aroundLine,
   type Change,
   changesBetween,
+  codeBefore,
   isBeside,
   isLineGone,
   isOver,
@@ -71,10 +72,7 @@ function withoutTheirBreak(edit: Change, theirs: readonly Change[]): Change {
 }
 
 /** A comment that never ends takes in all that is left, or every one would be looked for to the end of the text. */
-const CODE_OR_COMMENT = new RegExp(
-  `(?<!\`)(\`+)(?!\`)[^\`]+(?<!\`)\\1(?!\`)|${UNESCAPED}<!--[\\s\\S]*?(?:-->|$)`,
-  'g',
-)
+const CODE_OR_COMMENT = new RegExp(`${codeBefore('\\n[ \\t]*\\n')}|${UNESCAPED}<!--[\\s\\S]*?(?:-->|$)`, 'g')
 
 /** Fences are text there. */
 const HTML_BLOCKS = new RegExp(
@@ -389,12 +387,14 @@ class Merging {
     const inside = gone && this.#placeInEdit(their, gone)
     // Of what was deleted as a whole, comments within the text go along.
     if (gone && !inside) return [undefined]
+    const line = lineOf(old, their)
+    // In a line that wasn't edited it is in nobody's way, and no means to keep others apart.
+    if (!near.some(edit => isBeside(edit, line))) return [their]
     const own = inside ? { ...their, inside } : their
     const tight = { ...own, text: their.text.replace(/(?<=^.)[ \t]+|[ \t]+(?=.$)/g, '') }
     const end = old.indexOf('\n\n', lineEnd)
     const isBelowBlock = old[lineEnd - 1] === '\n'
     const blockEnd = isBelowBlock ? lineEnd : end === -1 ? Math.max(lineEnd, old.trimEnd().length) : end
-    const line = lineOf(old, their)
     // At the end of its line nothing stands between the two but a blank.
     const behind = their.text.replace(/^(.)\s*/, '$1 ').replace(/\s+(?=.$)/, '')
     const isBelow = near.some(edit => edit.start > line.end)

@@ -11,6 +11,12 @@ export interface Change {
   inside?: { edit: Change; place: number }
 }
 
+/** Code between backticks, which may hold a few others. It ends before `end` at the latest. */
+export function codeBefore(end: string): string {
+  const text = `(?:(?!${end})[^\`])+`
+  return `(?<!\`)(\`+)(?!\`)${text}(?:(?!\\1(?!\`))\`+${text}){0,3}(?<!\`)\\1(?!\`)`
+}
+
 /** Before a sign that no backslash takes away. Two of them are one that is shown. */
 export const UNESCAPED = String.raw`(?<!(?<!\\)\\(?:\\\\)*)`
 

@@ -17,7 +17,8 @@ export class TextReader {
 
   constructor(
     private readonly source: BlockSchemaSource,
-    private readonly lexer: DocumentLexer,
+    /** The addresses that labels have in the text around it. */
+    private readonly links: DocumentLexer['links'],
     private readonly wanted: readonly BlockRecord[],
     /** What has to stand in it besides. */
     private readonly labels: readonly string[] = [],
@@ -45,7 +46,7 @@ export class TextReader {
 
   #readAnew(text: string): ReadMarkdown | undefined {
     this.#length += text.length
-    const read = readMarkdown(this.source, { body: text }, { lexer: new DocumentLexer(this.lexer.links) })
+    const read = readMarkdown(this.source, { body: text }, { lexer: new DocumentLexer(this.links) })
     const blocks = storedForm(read.blocks, createBlockMaker(this.source))
     const difference = this.wanted.findIndex((block, index) => !readsAs(blocks[index], block))
     if (difference === -1 && blocks.length === this.wanted.length) {

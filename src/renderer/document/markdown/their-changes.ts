@@ -1,4 +1,4 @@
-import { type Change, changesBetween, UNESCAPED } from './text-changes.ts'
+import { type Change, changesBetween, codeBefore, UNESCAPED } from './text-changes.ts'
 
 /** What nobody sees stands between these: blocks of their own, or comments and anchors within a line. No text has them. */
 export const [UNSEEN_BLOCK, UNSEEN_WORDS, UNSEEN_END] = ['\ufded', '\ufdee', '\ufdef']
@@ -15,7 +15,7 @@ const ANCHOR = '<a [^<>]*></a>'
 const ANCHOR_OR_COMMENT = `(?:${UNESCAPED}<!--(?:(?!-->)[\\s\\S])*-->|${ANCHOR})`
 
 /** In code they are words. */
-const CODE = '(?<!`)(`+)(?!`)[^`\\n]+(?<!`)\\1(?!`)'
+const CODE = codeBefore('\\n')
 
 /** At the end of a line the blanks before it are unseen, too, and behind its marks those that follow it. */
 const withBlanks = (unseen: string) =>

@@ -71,6 +71,8 @@ export class WrittenText {
   readonly #source: BlockSchemaSource
   readonly #make: BlockMaker
   readonly #lexer: DocumentLexer
+  /** Addresses that no link uses, which are shown as text. They would be used by one that comes. */
+  readonly #unused: [label: string, link: DocumentLexer['links'][string]][]
   /** Tells what has changed; the less it changes beside that, the better. */
   readonly #sparing: BlockWriter
   readonly #html: BlockWriter
@@ -104,6 +106,7 @@ export class WrittenText {
     this.#source = source
     this.#make = createBlockMaker(source)
     this.#lexer = lexer
+    this.#unused = Object.entries(links).filter(([label]) => !lexer.links[label])
     const marks = new DocumentLexer(links)
     const countOf = (pattern: RegExp) => body.match(pattern)?.length ?? 0
     const look: InlineLook = {
@@ -314,7 +317,7 @@ export class WrittenText {
       const blocks = storedForm(rows, this.#make)
       const spelled = [part.shown, rows].map(list => this.#sparing.writeBlocks(storedForm(list, this.#make)))
       const texts = [spelled[0]!, withUnseenMarked(part.text), spelled[1]!] as const
-      const reader = new TextReader(this.#source, this.#lexer, blocks)
+      const reader = new TextReader(this.#source, this.#linksAround(part.text), blocks)
       const read = this.#merge(texts, reader, pairedAs(part.text)) ?? this.#merge(texts, reader)
       if (!read) return undefined
       found = { isKept: read.isKept, needsColors: !tellsColors(read.blocks, blocks) }
@@ -340,6 +343,11 @@ export class WrittenText {
     return read && { ...read, isKept: false, text: edited }
   }
 
+  #linksAround(text: string): DocumentLexer['links'] {
+    const unused = this.#unused.filter(([label]) => !text.toLowerCase().includes(`[${label}]:`))
+    return unused.length > 0 ? { ...this.#lexer.links, ...Object.fromEntries(unused) } : this.#lexer.links
+  }
+
   #writeStretch(stretch: readonly Piece[], document: readonly ShownBlock[]) {
     const now = withLinesNamed(stretch, document)
     const old = this.#writer.arranged(stretch, now)
@@ -347,7 +355,7 @@ export class WrittenText {
     const records = now.map(block => this.#writer.recordsOf(block, pieceOf.get(block.id)))
     const wanted = withFirstNumbers(records.flat())
     const labels = old.filter(isLabel).map(({ text }) => text.trimEnd())
-    const reader = new TextReader(this.#source, this.#lexer, wanted, labels)
+    const reader = new TextReader(this.#source, this.#linksAround(textOf(stretch)), wanted, labels)
     const places = new Map(now.map(({ id }, place) => [id, place]))
     const edited = old.filter(({ emptyParagraphs, shown }) => {
       const own = shown.slice(emptyParagraphs.length)
