@@ -147,7 +147,7 @@ function blockStart($place: ResolvedPos): number {
 /** A blank that was typed last, which waits for the next word. No text tells of it. */
 function waitingBlank({ parent, parentOffset }: ResolvedPos): Fragment {
   const isWaiting = !parent.type.spec.code && WORD_END.test(textOf(parent, parentOffset))
-  const [blank] = isWaiting ? /\s*$/.exec(textOf(parent, 0, parentOffset))! : ['']
+  const [blank] = isWaiting ? /[^\S\n]*$/.exec(textOf(parent, 0, parentOffset))! : ['']
   return parent.content.cut(parentOffset - blank.length, parentOffset)
 }
 

@@ -302,7 +302,8 @@ function newText(
     const [head, items] = [blocks.slice(0, item), blocks.slice(item)].map(part =>
       writer.writeBlocks(part, { bullet }),
     )
-    return `${head}\n\n${indented(items!, MARKER.exec(modelText ?? '')?.[1] ?? '')}`
+    const indent = MARKER.exec(modelText ?? '')?.[1] ?? ''
+    return head + separator(blocks[item - 1]!, blocks[item]!) + indented(items!, indent)
   }
   const text = writer.writeBlocks(blocks, { bullet, firstNumber: continues ? next : undefined })
   // With blanks before it, a line could belong to the item above it.

@@ -75,8 +75,9 @@ function* withSignsApart(old: string, { end, start, text }: Change): Generator<C
 
 const TAG_AT_END = /^([^<>]*)(<[a-z][^<>]*>)$/i
 const TAG_AT_START = /^(<\/[a-z][^<>]*>)([^<>]*)$/i
-/** What says the same as a tag: another one, or the marks of a style. */
-const IN_PLACE_OF_TAG = /<|^[*_~`]+$/
+/** What a tag alone stands in place of says the same: another one, or the marks of a style. */
+const isInPlaceOfTag = (ours: string, besideTag: string | undefined) =>
+  ours.includes('<') || (!besideTag && /^[*_~`]+$/.test(ours))
 
 /** A tag beside a blank that they have in place of ours stands whatever becomes of the blank. */
 function* withTagsApart(old: string, change: Change): Generator<Change> {
@@ -84,7 +85,7 @@ function* withTagsApart(old: string, change: Change): Generator<Change> {
   const ours = old.slice(start, end)
   const [, above = ours, opening = ''] = TAG_AT_END.exec(ours) ?? []
   const [, words, theirOpening] = TAG_AT_END.exec(text) ?? []
-  if (theirOpening && above && !IN_PLACE_OF_TAG.test(above)) {
+  if (theirOpening && above && !isInPlaceOfTag(above, words)) {
     const place = end - opening.length
     yield { end: place, start, text: words! }
     yield { end, start: place, text: theirOpening }
@@ -92,7 +93,7 @@ function* withTagsApart(old: string, change: Change): Generator<Change> {
   }
   const [, closing = '', below = ours] = TAG_AT_START.exec(ours) ?? []
   const [, theirClosing, others] = TAG_AT_START.exec(text) ?? []
-  if (theirClosing && below && !IN_PLACE_OF_TAG.test(below)) {
+  if (theirClosing && below && !isInPlaceOfTag(below, others)) {
     const place = start + closing.length
     yield { end: place, start, text: theirClosing }
     yield { end, start: place, text: others! }
