@@ -10,6 +10,7 @@ interface TypedLink {
 
 function addressOf(text: string): string | undefined {
   if (/^www\.[^\s./]+\.[^\s.]/i.test(text)) return `https://${text}`
+  // Names of programs have brackets, as in "a[bot]@b.c". Nobody else takes those for addresses.
   if (EMAIL_ADDRESS.test(text) && !/[[\]]/.test(text)) return `mailto:${text}`
   const isWhole = /^(?:[a-z][a-z\d+.-]+:\/\/|mailto:)[^\s/]/i.test(text) && URL.canParse(text)
   return isWhole && isAllowedLinkAddress(text) ? text : undefined
