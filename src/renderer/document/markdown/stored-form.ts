@@ -183,11 +183,13 @@ function linkInstead({ props }: BlockRecord, make: BlockMaker): BlockRecord[] {
 export function storedInline(content: BlockRecord['content']): InlineItem[] {
   if (!Array.isArray(content)) return []
   if (content.every(isInStoredForm)) return content
-  const safe = content.flatMap(item =>
-    item.type === 'link' && !isAllowedLinkAddress(item.href) ? item.content : [item],
-  )
+  const safe = content.flatMap(item => (item.type === 'link' && !isLink(item) ? item.content : [item]))
   return withoutLastBlanks(joined(joined(withoutLastBlanks(safe)).flatMap(withBlanksOutside)))
 }
+
+/** Nobody sees where a blank leads to, such as one behind a picture that is a link. */
+const isLink = ({ content, href }: Extract<InlineItem, { type: 'link' }>) =>
+  isAllowedLinkAddress(href) && content.some(({ text }) => /[^ \t\n]/.test(text))
 
 function joined(items: readonly InlineItem[]): InlineItem[] {
   const builder = new InlineBuilder()
@@ -220,6 +222,12 @@ function withBlanksOutside(item: InlineItem): InlineItem[] {
 /** Blanks that were typed last wait for the next word. */
 function withoutLastBlanks(items: InlineItem[]): InlineItem[] {
   const last = items.at(-1)
+  // The editor counts a line end behind a link to the link.
+  if (last?.type === 'link' && last.content.at(-1)?.text.endsWith('\n')) {
+    const label = last.content.at(-1)!
+    const content = last.content.with(-1, { ...label, text: label.text.replace(/\n+$/, '') })
+    return [...items.slice(0, -1), { ...last, content }]
+  }
   if (last?.type !== 'text' || !/[ \t\n]$/.test(last.text)) return items
   // A line end isn't seen in any style.
   const text = last.text.replace(hasUnseenBlanks(last) ? LAST_BLANKS : /\n$/, '')
@@ -249,7 +257,7 @@ function isInStoredForm(item: InlineItem, index: number, content: readonly Inlin
   if (item.type === 'inlineMath' || item.type === 'inlineImage') return true
   const { content: label, href } = item
   if (before?.type === 'link' && before.href === href) return false
-  return label.length > 0 && isAllowedLinkAddress(href) && label.every(isInStoredForm)
+  return label.length > 0 && isLink(item) && label.every(isInStoredForm)
 }
 
 /** A grid of single cells: a merged cell keeps its text in its first place. Header columns have no Markdown. */
