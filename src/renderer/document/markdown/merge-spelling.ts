@@ -323,6 +323,7 @@ function partsOf(list: readonly number[]): number[][] {
 class Merging {
   /** Each change of theirs as it is, then in ways that keep less of it. The last one is often nothing at all. */
   readonly #ways: (Change | undefined)[][]
+  readonly #tried = new Set<string>()
 
   constructor(
     readonly old: string,
@@ -440,6 +441,9 @@ class Merging {
       const their = this.theirs[index]!
       return isGiving(this.old, their, nearest(this.edits, their))
     })
+    // What may give way was tried before.
+    if (this.#tried.has(giving.join())) return undefined
+    this.#tried.add(giving.join())
     let best: Merged & { count: number } = { count: -1, isKept: false, text: '' }
     for (const isFirst of FIRST) {
       if (best.isKept) break
@@ -497,8 +501,13 @@ class Merging {
     const lengthOf = (part: readonly number[]) =>
       part.reduce((length, index) => length + this.theirs[index]!.text.length, 0)
     const parts = partsOf(giving).toSorted((a, b) => lengthOf(a) - lengthOf(b))
+    const isOther = (level: number) =>
+      giving.some(index => this.#wayAt(index, level) !== this.#wayAt(index, level - 1))
+    const levels = Array.from({ length: GONE }, (_, level) => level).filter(
+      level => level === 0 || isOther(level),
+    )
     for (const gone of [[], ...parts]) {
-      for (let level = 0; level < GONE; level++) yield withLevel(withLevel(all, giving, level), gone, GONE)
+      for (const level of levels) yield withLevel(withLevel(all, giving, level), gone, GONE)
     }
   }
 
