@@ -40,15 +40,21 @@ export function trimInline<Piece extends InlinePiece>(items: readonly Piece[]): 
     }
     trimmed.shift()
   }
-  for (let last = trimmed.at(-1); last?.type === 'text'; last = trimmed.at(-1)) {
+  return withoutLastBlanks(trimmed)
+}
+
+/** Also of a link that ends a text, where they would be an empty line that leads somewhere. */
+function withoutLastBlanks<Piece extends InlinePiece>(items: Piece[]): Piece[] {
+  const last = items.at(-1)
+  if (last?.type === 'text') {
     const text = last.text.replace(/(?<![ \t\n])[ \t\n]+$/, '')
-    if (text) {
-      if (text !== last.text) trimmed[trimmed.length - 1] = { ...last, text }
-      break
-    }
-    trimmed.pop()
+    if (!text) return withoutLastBlanks(items.slice(0, -1))
+    return text === last.text ? items : items.with(-1, { ...last, text })
   }
-  return trimmed
+  if (last?.type !== 'link') return items
+  const content = withoutLastBlanks([...last.content])
+  if (content.length === 0) return withoutLastBlanks(items.slice(0, -1))
+  return content.at(-1) === last.content.at(-1) ? items : items.with(-1, { ...last, content })
 }
 
 /** Paragraphs, with the media between them. */
