@@ -62,11 +62,12 @@ export class InlineWriter {
   #write(content: readonly InlineItem[], place: TextPlace): string {
     const [first] = content
     if (!first) return ''
-    if (this.way === 'html')
+    if (this.way === 'html') {
+      const parts = breaksBehindLinks(content).flatMap(item => partsWithTags(item, this.look))
+      const shared = this.look.hasLinksInside ? withPicturesShared(parts) : parts
       // Of blanks beside each other HTML shows one, whatever tags stand between them.
-      return sharedHtml(
-        withPicturesShared(breaksBehindLinks(content).flatMap(item => partsWithTags(item, this.look))),
-      ).replace(/(?<= (?:<(?!img|br)[^<>]*>)+) /g, '&nbsp;')
+      return sharedHtml(shared).replace(/(?<= (?:<(?!img|br)[^<>]*>)+) /g, '&nbsp;')
+    }
     if (content.length === 1 && first.type === 'text' && isPlainText(first))
       return escapeLineStart(first.text, place)
     const items = breaksBehindLinks(withoutColors(content))

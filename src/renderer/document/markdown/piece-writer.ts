@@ -297,13 +297,16 @@ function newText(
   const modelText = near.map(itemTextOf).find(text => text !== undefined)
   const bullet = MARKER.exec(modelText ?? '')?.[2]
   // Of an item that is none any more, those below it stand where it stood, in line with its neighbours.
-  const item = blocks.findIndex(({ type }) => isListItemType(type))
-  if (item > 0 && isListItemType(piece?.blocks[0]?.type)) {
-    const [head, items] = [blocks.slice(0, item), blocks.slice(item)].map(part =>
-      writer.writeBlocks(part, { bullet }),
-    )
+  const start = blocks.findIndex(({ type }) => isListItemType(type))
+  if (start > 0 && isListItemType(piece?.blocks[0]?.type)) {
+    const other = blocks.findIndex(({ type }, index) => index > start && !isListItemType(type))
+    const end = other === -1 ? blocks.length : other
+    const [head, items, rest] = [blocks.slice(0, start), blocks.slice(start, end), blocks.slice(end)].map(
+      part => writer.writeBlocks(part, { bullet }),
+    ) as [string, string, string]
     const indent = MARKER.exec(modelText ?? '')?.[1] ?? ''
-    return head + separator(blocks[item - 1]!, blocks[item]!) + indented(items!, indent)
+    const gapAt = (index: number) => (blocks[index] ? separator(blocks[index - 1]!, blocks[index]!) : '')
+    return head + gapAt(start) + indented(items, indent) + gapAt(end) + rest
   }
   const text = writer.writeBlocks(blocks, { bullet, firstNumber: continues ? next : undefined })
   // With blanks before it, a line could belong to the item above it.

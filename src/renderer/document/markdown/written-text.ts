@@ -112,7 +112,7 @@ export class WrittenText {
     const look: InlineLook = {
       hasCodeOutside: countOf(/<code><[beis]/g) > countOf(/<(?:b|em|i|strong)><code/g),
       hasLinksInside:
-        countOf(/<(?:b|code|em|i|strong)><a /g) > countOf(/<a [^<>]*><(?:b|code|em|i|strong)>/g),
+        countOf(/<(?:b|code|em|i|strong)>\s*<a /g) > countOf(/<a [^<>]*>\s*<(?:b|code|em|i|strong)>/g),
       hasMarksAroundLinks: countOf(/[*_~]\[/g) > countOf(/\[[*_~]/g),
     }
     this.#sparing = new BlockWriter(marks, 'sparing', look)
