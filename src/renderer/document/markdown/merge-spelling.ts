@@ -369,6 +369,8 @@ class Merging {
       // Where the line end below it went with the line above, it brings one of its own.
       const isBesideText = around !== undefined && !/^(?:\n|$)/.test(old.slice(around.end, around.end + 1))
       const own = isBesideText ? { ...their, text: `${their.text}\n` } : their
+      const isNear = near.some(edit => isBeside(their, aroundLine(old, edit)))
+      if (!isNear && !TAG_ALONE.test(their.text)) return [own]
       const moved = [
         isFirst ? { ...own, text: own.text.replace(/(?<=^.)\s+/, '') } : own,
         movedTo(lineEnd, text),
