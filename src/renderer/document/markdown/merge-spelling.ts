@@ -112,6 +112,8 @@ export function unpairedMarks(text: string): string[] {
 interface TextCheck {
   /** Whether a text says what it has to. */
   isRight: (text: string) => boolean
+  /** Whatever keeps most will do. */
+  isLast: boolean
   /** Enough was tried. */
   isTired: () => boolean
 }
@@ -135,7 +137,7 @@ export function mergeSpelling(
   const theirs = [...theirChanges(old, written)]
   const ways = waysToEdit(old, edited, theirs)
     .flatMap(edits => withTheirWords(old, edits, theirs))
-    .map(edits => new Merging(old, edits, theirs))
+    .map(edits => new Merging(old, edits, theirs, check.isLast))
     .toSorted((a, b) => b.lineCount - a.lineCount || b.keptCount - a.keptCount)
   // Where an edit can be told in several ways, a comment may seem to go in some of them.
   const lostCount = Math.min(...ways.map(way => way.lostCount))
@@ -329,6 +331,7 @@ class Merging {
     readonly old: string,
     readonly edits: readonly Change[],
     readonly theirs: readonly Change[],
+    readonly isLast: boolean,
   ) {
     const lineEnd = lineOf(old, edits.at(-1) ?? { end: 0, start: 0, text: '' }).end
     this.#ways = theirs.map(their => this.#waysOf(their, lineEnd))
@@ -369,8 +372,9 @@ class Merging {
       // Where the line end below it went with the line above, it brings one of its own.
       const isBesideText = around !== undefined && !/^(?:\n|$)/.test(old.slice(around.end, around.end + 1))
       const own = isBesideText ? { ...their, text: `${their.text}\n` } : their
+      // Far from what was edited it keeps nothing apart, unless nothing else does.
       const isNear = near.some(edit => isBeside(their, aroundLine(old, edit)))
-      if (!isNear && !TAG_ALONE.test(their.text)) return [own]
+      if (!isNear && !this.isLast && !TAG_ALONE.test(their.text)) return [own]
       const moved = [
         isFirst ? { ...own, text: own.text.replace(/(?<=^.)\s+/, '') } : own,
         movedTo(lineEnd, text),

@@ -335,6 +335,7 @@ export class WrittenText {
     const check = {
       isRight: (text: string) =>
         reader.read(text) !== undefined && (!isPaired || isPaired(text, edited + unseenIn(written))),
+      isLast: !isPaired,
       isTired: () => reader.isTired,
     }
     const merged = reader.isTired ? undefined : mergeSpelling(old, written, edited, check)
