@@ -40,8 +40,8 @@ export interface Piece extends ReadPiece {
 
 /** Puts blocks together as text: those that the text has already as they stand in it, and all others in our way. */
 export class PieceWriter {
-  /** Callouts stand in the text as GitHub writes them. */
-  hasAlerts = false
+  /** The callouts that stood in the text as GitHub writes them. Undoing can bring one back. */
+  readonly alerts = new Set<string>()
 
   constructor(
     private readonly make: BlockMaker,
@@ -109,9 +109,9 @@ export class PieceWriter {
     )
   }
 
-  #alertMarkerOf({ props, type }: BlockRecord, piece: Piece | undefined): string | undefined {
-    const isAlert = piece ? ALERT.test(piece.text) : this.hasAlerts
-    return isAlert && type === 'callout' ? alertMarkerFor(props.emoji) : undefined
+  #alertMarkerOf({ id, props, type }: BlockRecord, piece: Piece | undefined): string | undefined {
+    const isWritten = piece ? isAlert(piece) : this.alerts.has(id)
+    return isWritten && type === 'callout' ? alertMarkerFor(props.emoji) : undefined
   }
 
   /** Blocks as text: those of the pieces as they stand in the file, and all others in our way. */
@@ -275,7 +275,7 @@ function withFirstLinesAbove(pieces: readonly Piece[]): Piece[] {
   return top ? [{ ...top, gap: above + top.gap }, ...rest] : []
 }
 
-const ALERT = /^ {0,3}>[ \t]*\[!\w+\]/
+export const isAlert = ({ text }: ReadPiece) => /^ {0,3}>[ \t]*\[!\w+\]/.test(text)
 
 const numberOf = (item: { text: string } | undefined) => /^ *(\d{1,9})[.)]/.exec(item?.text ?? '')?.[1]
 

@@ -225,7 +225,8 @@ function withoutLastBlanks(items: InlineItem[]): InlineItem[] {
   // The editor counts a line end behind a link to the link.
   if (last?.type === 'link' && last.content.at(-1)?.text.endsWith('\n')) {
     const label = last.content.at(-1)!
-    const content = last.content.with(-1, { ...label, text: label.text.replace(/\n+$/, '') })
+    const text = label.text.replace(/\n+$/, '')
+    const content = [...last.content.slice(0, -1), ...(text ? [{ ...label, text }] : [])]
     return [...items.slice(0, -1), { ...last, content }]
   }
   if (last?.type !== 'text' || !/[ \t\n]$/.test(last.text)) return items

@@ -43,18 +43,23 @@ export function trimInline<Piece extends InlinePiece>(items: readonly Piece[]): 
   return withoutLastBlanks(trimmed)
 }
 
-/** Also of a link that ends a text, where they would be an empty line that leads somewhere. */
-function withoutLastBlanks<Piece extends InlinePiece>(items: Piece[]): Piece[] {
-  const last = items.at(-1)
-  if (last?.type === 'text') {
-    const text = last.text.replace(/(?<![ \t\n])[ \t\n]+$/, '')
-    if (!text) return withoutLastBlanks(items.slice(0, -1))
-    return text === last.text ? items : items.with(-1, { ...last, text })
+function withoutLastBlanks<Piece extends InlinePiece>(items: readonly Piece[]): Piece[] {
+  for (let end = items.length; end > 0; end--) {
+    const last = withoutBlanksBehind(items[end - 1]!)
+    if (last) return [...items.slice(0, end - 1), last]
   }
-  if (last?.type !== 'link') return items
-  const content = withoutLastBlanks([...last.content])
-  if (content.length === 0) return withoutLastBlanks(items.slice(0, -1))
-  return content.at(-1) === last.content.at(-1) ? items : items.with(-1, { ...last, content })
+  return []
+}
+
+/** Behind the words of a link they would be an empty line that leads somewhere. */
+function withoutBlanksBehind<Piece extends InlinePiece>(item: Piece): Piece | undefined {
+  if (item.type === 'text') {
+    const text = item.text.replace(/(?<![ \t\n])[ \t\n]+$/, '')
+    return text ? { ...item, text } : undefined
+  }
+  if (item.type !== 'link') return item
+  const content = withoutLastBlanks(item.content)
+  return content.length > 0 ? { ...item, content } : undefined
 }
 
 /** Paragraphs, with the media between them. */

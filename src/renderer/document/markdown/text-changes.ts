@@ -1,3 +1,4 @@
+import { decodeEntities } from './html-text.ts'
 import { findParts, type Keyed } from './merge-changes.ts'
 
 /** A stretch of our old text, and what stands in its place. */
@@ -27,12 +28,6 @@ const TOKEN = new RegExp(
   `<!-- -->|</?[a-z][\\w-]*${TAG_REST}|&(?:amp|gt|lt|quot|#(?!32;)\\d{2,3});|[\\p{L}\\p{N}]+|[\\s\\S]`,
   'gu',
 )
-
-const NAMED: Record<string, string> = { '&amp;': '&', '&gt;': '>', '&lt;': '<', '&quot;': '"' }
-
-/** In HTML some signs have names or numbers. They are the same signs, written in another way. */
-const signOf = (token: string) =>
-  token.startsWith('&#') ? String.fromCharCode(Number(token.slice(2, -1))) : (NAMED[token] ?? token)
 
 const WORD_CHARACTER = /[\p{L}\p{N}\ud800-\udfff]/u
 
@@ -114,7 +109,8 @@ export function changesBetween(old: string, changed: string): Change[] {
   while (end > 0 && old.at(-end) !== '\n') end--
   const tokensOf = (text: string) =>
     (text.slice(start, text.length - end).match(TOKEN) ?? []).map(text => ({
-      key: signOf(text),
+      // In HTML some signs have names or numbers. They are the same signs, written in another way.
+      key: decodeEntities(text),
       text,
     }))
   const [before, after] = [tokensOf(old), tokensOf(changed)]

@@ -17,10 +17,13 @@ const ANCHOR_OR_COMMENT = `(?:${UNESCAPED}<!--(?:(?!-->)[\\s\\S])*-->|${ANCHOR})
 /** In code they are words. */
 const CODE = codeBefore('\\n')
 
-/** At the end of a line the blanks before it are unseen, too, and behind its marks those that follow it. */
+/**
+ * At the end of a line the blanks before it are unseen, too, and behind its marks those that follow it. Only where a tag
+ * begins is it worth to look back for these.
+ */
 const withBlanks = (unseen: string) =>
   new RegExp(
-    `${CODE}|(?:[ \\t]*${unseen})+(?=[ \\t]*(?:\\n|$))|(?<=^[^\\p{L}<\\n]*)${unseen}[ \\t]*|${unseen}`,
+    `${CODE}|(?:[ \\t]*${unseen})+(?=[ \\t]*(?:\\n|$))|(?=<)(?<=^[^\\p{L}<\\n]*)${unseen}[ \\t]*|${unseen}`,
     'gmu',
   )
 const [WORDS_UNSEEN, ANCHORS_UNSEEN] = [withBlanks(ANCHOR_OR_COMMENT), withBlanks(ANCHOR)]

@@ -683,12 +683,6 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     },
     '* [a](/b "c if `d`.")\n  * if [e](/f "g")\n',
   ],
-  [
-    'an alert that is there twice',
-    '> [!WARNING]\n> one\n\nTwo\n',
-    () => insertBelow('Two', { ...editor.document[0], id: 'another' }),
-    '> [!WARNING]\n> one\n\nTwo\n\n> [!WARNING]\n> one\n',
-  ],
 ])('an edit leaves the rest as it was written: %s', (_, before, edit, after) => {
   const written = open(before)
   expect(written.write(editor.document)).toBe(before)
@@ -731,6 +725,17 @@ test('a heading that was a line in HTML stays one when the line above it goes', 
   written.write(editor.document)
   editor.removeBlocks([blockWith('One').id])
   expect(written.write(editor.document)).toMatch(/^## Two\n/)
+})
+
+test('an alert that is brought back after others have written is one again', () => {
+  const written = open('One\n\n> [!WARNING]\n> two\n')
+  const [, alert] = editor.document
+  editor.removeBlocks([alert!.id])
+  expect(written.write(editor.document)).toBe('One\n')
+  const theirs = open('One more\n')
+  theirs.goOnFrom(written)
+  insertBelow('One more', alert!)
+  expect(theirs.write(editor.document)).toBe('One more\n\n> [!WARNING]\n> two\n')
 })
 
 test('a change that is taken back leaves no trace', () => {

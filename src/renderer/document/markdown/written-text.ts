@@ -24,6 +24,7 @@ import { type ReadPiece, readingOfMarkdown, readMarkdown } from './markdown-read
 import { BlockWriter, blocksToStoredMarkdown, withFrontMatter } from './markdown-writer.ts'
 import { mergeSpelling, unpairedMarks } from './merge-spelling.ts'
 import {
+  isAlert,
   isEmptyParagraph,
   isTextLine,
   type Piece,
@@ -132,12 +133,11 @@ export class WrittenText {
         isTextLine({ blocks, text: pieces[index]!.text }),
     )
     this.#writer = new PieceWriter(this.#make, setsParagraphsApart)
-    this.#writer.hasAlerts = /^ {0,3}>[ \t]*\[!\w+\]/m.test(body)
   }
 
   /** Undoing can bring back an alert that others' text, which is read now, has no more. */
   goOnFrom(text: WrittenText): void {
-    this.#writer.hasAlerts ||= text.#writer.hasAlerts
+    for (const id of text.#writer.alerts) this.#writer.alerts.add(id)
   }
 
   /** Reads a text with places to pause, at which nothing has changed yet. */
@@ -151,6 +151,7 @@ export class WrittenText {
     let index = 0
     for (const piece of this.#pieces) {
       piece.shown = blocksOf(piece).map(block => shown[index++] ?? block)
+      if (isAlert(piece)) for (const { id } of piece.shown) this.#writer.alerts.add(id)
     }
     const document = shown.filter(block => block !== undefined)
     if (document.length === shown.length) this.#remember(document, this.#markdown)
@@ -345,8 +346,10 @@ export class WrittenText {
   }
 
   #linksAround(text: string): DocumentLexer['links'] {
-    const unused = this.#unused.filter(([label]) => !text.toLowerCase().includes(`[${label}]:`))
-    return unused.length > 0 ? { ...this.#lexer.links, ...Object.fromEntries(unused) } : this.#lexer.links
+    if (this.#unused.length === 0) return this.#lexer.links
+    const own = text.toLowerCase()
+    const unused = this.#unused.filter(([label]) => !own.includes(`[${label}]:`))
+    return { ...this.#lexer.links, ...Object.fromEntries(unused) }
   }
 
   #writeStretch(stretch: readonly Piece[], document: readonly ShownBlock[]) {
@@ -356,7 +359,8 @@ export class WrittenText {
     const records = now.map(block => this.#writer.recordsOf(block, pieceOf.get(block.id)))
     const wanted = withFirstNumbers(records.flat())
     const labels = old.filter(isLabel).map(({ text }) => text.trimEnd())
-    const reader = new TextReader(this.#source, this.#linksAround(textOf(stretch)), wanted, labels)
+    const before = textOf(stretch)
+    const reader = new TextReader(this.#source, this.#linksAround(before), wanted, labels)
     const places = new Map(now.map(({ id }, place) => [id, place]))
     const edited = old.filter(({ emptyParagraphs, shown }) => {
       const own = shown.slice(emptyParagraphs.length)
@@ -364,7 +368,6 @@ export class WrittenText {
       return !own.every((block, index) => isEqual(block, now[place + index]))
     })
     // Readers bear half of a pair of marks, so that comes later: first where the other half went with what stood around it.
-    const before = textOf(stretch)
     for (const [phase, isPaired] of [pairedAs(before), pairedAs(before, true), undefined].entries()) {
       reader.begin([0.5, 0.75, 1][phase]!)
       const spelled = new Set(edited)
