@@ -1,6 +1,6 @@
-/** A text as an agent knows it: as it read it at that time, with what it has changed since. */
-export interface AgentRead {
-  text: string | undefined
+/** A text, a tree or a table as an agent knows it: as it read it at that time, with what it has changed since. */
+export interface AgentRead<Content = string> {
+  content: Content | undefined
   /** By the page's clock. */
   time: number
 }
@@ -8,13 +8,13 @@ export interface AgentRead {
 const MAX_RUNS = 10
 
 /** What agents know of one resource. Each run knows what it has read itself. */
-export class AgentReads {
-  readonly #reads = new Map<string, AgentRead>()
+export class AgentReads<Content = string> {
+  readonly #reads = new Map<string, AgentRead<Content>>()
 
   /** A run that hasn't read it may know it from an earlier one of its chat. */
-  of(runId = ''): AgentRead {
-    const { text } = [...this.#reads.values()].at(-1) ?? {}
-    const read = this.#reads.get(runId) ?? { text, time: 0 }
+  of(runId = ''): AgentRead<Content> {
+    const { content } = [...this.#reads.values()].at(-1) ?? {}
+    const read = this.#reads.get(runId) ?? { content, time: 0 }
     this.#reads.delete(runId)
     this.#reads.set(runId, read)
     const [oldest] = this.#reads.keys()
@@ -22,7 +22,7 @@ export class AgentReads {
     return read
   }
 
-  note(text: string, runId: string | undefined): void {
-    Object.assign(this.of(runId), { text, time: performance.now() })
+  note(content: Content, runId: string | undefined): void {
+    Object.assign(this.of(runId), { content, time: performance.now() })
   }
 }

@@ -470,8 +470,8 @@ export class ResourceSession {
     if (theirs.text === undefined) return true
     if (this.content.merge) {
       const read = theirs.text === this.#awaited?.text ? this.#awaited.read : undefined
-      const known = read?.text ?? this.#replaced.baseOf(theirs.text, base, noticed).text
-      if (read) read.text = theirs.text
+      const known = read?.content ?? this.#replaced.baseOf(theirs.text, base, noticed).text
+      if (read) read.content = theirs.text
       this.#awaited = undefined
       // Who hadn't read what was saved here hasn't taken it out.
       if (known !== base.text) this.#saveAgain()

@@ -28,20 +28,20 @@ export class KnownText {
   /** Takes in what the run has changed, which takes long in a long text. Nothing before an agent has read it. */
   takeText(): string | undefined {
     const read = this.#takeRead()
-    for (const { after, before } of this.#changes) read.text = mergeTexts(before, after, read.text!)
+    for (const { after, before } of this.#changes) read.content = mergeTexts(before, after, read.content!)
     this.#changes = []
-    return read.text
+    return read.content
   }
 
   /** The run has written this in place of everything. */
   learn(text: string): void {
-    this.#takeRead().text = text
+    this.#takeRead().content = text
     this.#changes = []
   }
 
   /** To be called before the run changes something. The answered function notes what it has made of it. */
   watch(): () => void {
-    if (this.#takeRead().text === undefined) return () => undefined
+    if (this.#takeRead().content === undefined) return () => undefined
     const before = this.#session.toMarkdown()
     const started = performance.now()
     return () => {
