@@ -449,3 +449,31 @@ test('a picture of a canvas shows what nobody has looked at yet, and a canvas th
     })
   await expect.poll(drawn).toEqual({ branches: 1, cards: 1, hidden: 0, texts: ['Idea', '–', 'Leaf'] })
 })
+
+test('a press selects what lies over a mind map, whatever it is, and the map where nothing does', async () => {
+  const words = { content: [{ text: 'Some words over the map', type: 'text' }], type: 'paragraph' }
+  const over = Object.entries({
+    blocknote: defaultShapeProps('blocknote'),
+    'dom-component': defaultShapeProps('dom-component'),
+    'multi-table': defaultShapeProps('multi-table'),
+    text: { ...defaultTextProps(), richText: { content: [words], type: 'doc' } },
+    todo: defaultShapeProps('todo'),
+  })
+  const { page, readShapes } = await openCanvas(
+    shape('map', 'mind-elixir', 0, defaultShapeProps('mind-elixir')),
+    ...over.map(([type, props], place) => ({
+      ...shape(type, type, 20 + (place % 3) * 200, { ...props, ...('h' in props && { h: 120, w: 120 }) }),
+      index: `a${place + 2}`,
+      y: place < 3 ? 100 : 340,
+    })),
+  )
+  await page.locator('me-root').waitFor()
+  const left = () => readShapes().map(({ id }) => id.replace('shape:', ''))
+  for (const id of [...over.map(([type]) => type), 'map']) {
+    const { height, width, x, y } = (await page.locator(`[data-shape-id="shape:${id}"]`).boundingBox())!
+    const before = left()
+    await page.mouse.click(x + width / 4, y + (height * 3) / 4)
+    await page.keyboard.press('Delete')
+    await expect.poll(left).toEqual(before.filter(one => one !== id))
+  }
+})

@@ -177,6 +177,15 @@ export class MindMap {
     this.editor.deleteShapes(selected.includes(this.shapeId) ? selected : [this.shapeId])
   }
 
+  /** Another shape lies over the map there. It is the one that the canvas outlines, and so the one that is pressed. */
+  isCoveredAt({ clientX, clientY }: MouseEvent): boolean {
+    const { editor } = this
+    const point = editor.screenToPage({ x: clientX, y: clientY })
+    const margin = editor.options.hitTestMargin / editor.getZoomLevel()
+    const top = editor.getShapeAtPoint(point, { margin, renderingOnly: true })
+    return top !== undefined && top.id !== this.shapeId
+  }
+
   /** The middle of a topic's lower edge on the page. */
   belowTopic(topic: Topic): Point {
     const { x, y } = offsetIn(this.kit.nodes, topic)

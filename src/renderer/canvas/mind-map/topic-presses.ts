@@ -24,6 +24,7 @@ export function installTopicPresses(map: MindMap): () => void {
   const press = (event: PointerEvent) => {
     const { target } = event
     if (event.button !== 0 || !event.isPrimary || !(target instanceof Element)) return
+    if (map.isCoveredAt(event)) return
     // The map joins the other shapes that are selected, or leaves them.
     if (event.shiftKey && map.editor.getSelectedShapeIds().some(id => id !== map.shapeId)) return
     // Whoever listens on the page, such as an open menu, still hears of it.
@@ -44,12 +45,13 @@ export function installTopicPresses(map: MindMap): () => void {
     pressTopic(map, event, id, isAgain, signal)
   }
   const keepKeyboard = (event: MouseEvent) => {
+    if (map.isCoveredAt(event)) return
     if (!(event.target instanceof Element && event.target.closest(TEXT))) event.preventDefault()
   }
   const click = (event: MouseEvent) => {
     const button = (event.target as Element).closest<HTMLElement>(CONTROL)
     const topic = button?.closest<Topic>('me-tpc')
-    if (!topic) return
+    if (!topic || map.isCoveredAt(event)) return
     map.editor.select(map.shapeId)
     runTopicAction(map, button?.dataset.mindAction as MindMapNodeAction, topic.nodeObj.id)
   }

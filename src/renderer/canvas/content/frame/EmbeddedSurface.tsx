@@ -18,12 +18,13 @@ export interface EmbeddedSurfaceProps {
 
 /** A surface of the application as the body of a shape. */
 export function EmbeddedSurface({ children, editor, shape, state, toolbar }: EmbeddedSurfaceProps) {
-  const { expanded, isActive, isSelected } = state
+  const { expanded, isSelected } = state
   const host = useContentHost()
   const homeRef = useRef<HTMLDivElement>(null)
   return (
     <>
-      <HTMLContainer style={{ pointerEvents: isActive ? 'all' : 'none' }}>
+      {/* Also while only the canvas uses the presses: else they would go to a surface that lies below. */}
+      <HTMLContainer style={{ pointerEvents: 'all' }}>
         <div style={getScaledContentStyle(shape)}>
           <ContentHome homeRef={homeRef} host={host}>
             {children}
