@@ -23,10 +23,24 @@ interface KitHistory {
   }
 }
 
+const historyOf = (editor: Editor) => (editor as unknown as { history: KitHistory }).history.debug()
+
+/**
+ * To be called with what somebody else has changed. What the user goes on with there is a step of its own: the kit keeps of
+ * each step only how a shape was before and after it.
+ */
+export function endStepIn(editor: Editor, { updated }: RecordsDiff<TLRecord>): void {
+  const { pendingDiff, undos } = historyOf(editor)
+  const { diff, isEmpty } = pendingDiff
+  if (isEmpty || !Object.keys(updated).some(id => id in diff.updated || id in diff.added)) return
+  const begin = undos.find(entry => entry.type === 'stop')
+  editor.markHistoryStoppingPoint(/^\[(.*)\]_/.exec(begin?.id ?? '')?.[1])
+}
+
 /** What the canvas undoes or redoes next, and after that. Only of what it undoes the marks are known. */
 export function* canvasSteps(editor: Editor, command: EditCommand): Generator<CanvasStep> {
   const { document } = editor.store.scopedTypes
-  const { pendingDiff, redos, undos } = (editor as unknown as { history: KitHistory }).history.debug()
+  const { pendingDiff, redos, undos } = historyOf(editor)
   const isUndo = command === 'undo'
   const pending: Entry[] = isUndo && !pendingDiff.isEmpty ? [{ diff: pendingDiff.diff, type: 'diff' }] : []
   const end: Entry = { id: '', type: 'stop' }

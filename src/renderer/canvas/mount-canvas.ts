@@ -9,6 +9,7 @@ import { deselectBeforeDeletion } from './delete-at-once.ts'
 import { keepEnterFromOtherShapes } from './enter-in-tools.ts'
 import { copyShapesAsTheyAre } from './fills/GeoFillShapeUtil.tsx'
 import { followKeyboardFocus, followWheel, hearEachPress, letMenusEnd } from './keyboard-focus.ts'
+import { takeBackOwnChanges } from './own-steps.ts'
 import { drawWholePictures } from './pictures.ts'
 import { restWhileNothingHappens } from './resting-canvas.ts'
 import { installLockAwareSelection } from './selection-guard.ts'
@@ -44,6 +45,7 @@ export function mountCanvas(editor: Editor, session: CanvasSession): () => void 
     followWheel(editor),
     hearEachPress(editor),
     restWhileNothingHappens(editor),
+    takeBackOwnChanges(editor),
     () => {
       if (session.editor === editor) session.editor = undefined
     },

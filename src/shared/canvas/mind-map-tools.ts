@@ -8,6 +8,7 @@ import {
   mindMapContainsNode,
   newAgentMindMapNodeId,
   normalizeMindMapNode,
+  withKnownIds,
 } from './mind-map-tree.ts'
 import type { PlainRecord } from './snapshot.ts'
 
@@ -44,9 +45,10 @@ export function applyMindMapTool(root: MindMapNode, toolName: string, args: unkn
 }
 
 const TOOLS: Readonly<Record<string, Tool>> = {
-  mindmap_replace_tree(_root, args) {
+  mindmap_replace_tree(known, args) {
     const root = normalizeMindMapNode(args.root)
-    return root ? { message: 'Mind map tree replaced.', root } : 'root must contain a non-empty topic.'
+    if (!root) return 'root must contain a non-empty topic.'
+    return { message: 'Mind map tree replaced.', root: withKnownIds(root, known) }
   },
 
   mindmap_add_node(root, args) {

@@ -62,6 +62,26 @@ export function findMindMapParent(tree: MindMapNode, id: string): MindMapNode | 
   return undefined
 }
 
+/** An agent's tree may lack the IDs of topics that it has read. They are known by their text below the same topic. */
+export function withKnownIds(tree: MindMapNode, known: MindMapNode): MindMapNode {
+  const given = new Set<string>()
+  const learn = ({ children, id }: MindMapNode) => {
+    given.add(id)
+    children.forEach(learn)
+  }
+  learn(tree)
+  const name = (node: MindMapNode, same: MindMapNode | undefined): MindMapNode => {
+    const free = (same?.children ?? []).filter(({ id }) => !given.has(id))
+    const children = node.children.map(child => {
+      const place = free.findIndex(({ topic }) => topic === child.topic)
+      const found = findMindMapNode(known, child.id) ?? (place === -1 ? undefined : free.splice(place, 1)[0])
+      return name(child, found)
+    })
+    return { ...node, children, id: same?.id ?? node.id }
+  }
+  return name(tree, findMindMapNode(known, tree.id) ?? (given.has(known.id) ? undefined : known))
+}
+
 export function mindMapContainsNode(tree: MindMapNode, id: string): boolean {
   return findMindMapNode(tree, id) !== undefined
 }
@@ -88,24 +108,35 @@ function nodeFromTree<Node extends MindMapNode>({ children, ...fields }: Node): 
 
 /** A mind map with other topics. Those that stay keep their colours, pictures and folded branches, wherever they go. */
 export function withMindMapTree(data: unknown, tree: MindMapNode): { nodeData: MindMapNode } {
-  const before = isRecord(data) ? data : {}
-  const known = new Map<string, PlainRecord>()
+  const known = topicsOf(data)
+  const write = ({ children, id, topic }: MindMapNode): MindMapNode => ({
+    ...known.get(id),
+    children: children.map(write),
+    id,
+    topic,
+  })
+  return withTopics(data, write(tree))
+}
+
+function topicsOf(data: unknown): Map<string, PlainRecord> {
+  const topics = new Map<string, PlainRecord>()
   const learn = (node: unknown) => {
     if (!isRecord(node)) return
-    if (typeof node.id === 'string') known.set(node.id, node)
+    if (typeof node.id === 'string') topics.set(node.id, node)
     if (Array.isArray(node.children)) node.children.forEach(learn)
   }
-  learn(before.nodeData)
+  if (isRecord(data)) learn(data.nodeData)
+  return topics
+}
 
-  const present = new Map<string, MindMapNode>()
-  const write = (node: MindMapNode): MindMapNode => {
-    const { children, id, topic } = node
-    present.set(id, node)
-    return { ...known.get(id), children: children.map(write), id, topic }
-  }
-  const after = { ...before, nodeData: write(tree) }
+/** Without the arrows and braces of topics that are gone. */
+export function withTopics<Node extends MindMapNode>(data: unknown, nodeData: Node): { nodeData: Node } {
+  const before = isRecord(data) ? data : {}
+  const known = topicsOf(before)
+  const present = topicsOf({ nodeData })
   return {
-    ...after,
+    ...before,
+    nodeData,
     ...(Array.isArray(before.arrows) && {
       arrows: before.arrows.filter(
         arrow => isRecord(arrow) && [arrow.from, arrow.to].every(id => present.has(String(id))),
@@ -121,15 +152,14 @@ export function withMindMapTree(data: unknown, tree: MindMapNode): { nodeData: M
 function movedSummary(
   summary: unknown,
   known: ReadonlyMap<string, PlainRecord>,
-  present: ReadonlyMap<string, MindMapNode>,
+  present: ReadonlyMap<string, PlainRecord>,
 ): PlainRecord[] {
   if (!isRecord(summary)) return []
-  const siblings = known.get(String(summary.parent))?.children
-  const embraced = Array.isArray(siblings)
-    ? siblings.slice(Number(summary.start), Number(summary.end) + 1).map(node => isRecord(node) && node.id)
-    : []
-  const places = (present.get(String(summary.parent))?.children ?? []).flatMap(({ id }, index) =>
-    embraced.includes(id) ? index : [],
-  )
+  const idsBelow = (topics: ReadonlyMap<string, PlainRecord>) => {
+    const children = topics.get(String(summary.parent))?.children
+    return Array.isArray(children) ? children.map(node => isRecord(node) && node.id) : []
+  }
+  const embraced = idsBelow(known).slice(Number(summary.start), Number(summary.end) + 1)
+  const places = idsBelow(present).flatMap((id, index) => (embraced.includes(id) ? index : []))
   return places.length > 0 ? [{ ...summary, end: places.at(-1), start: places[0] }] : []
 }

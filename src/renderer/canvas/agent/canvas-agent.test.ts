@@ -2,6 +2,7 @@ import {
   Box,
   DefaultColorStyle,
   DefaultFillStyle,
+  defaultAddFontsFromNode,
   defaultBindingUtils,
   defaultShapeTools,
   defaultShapeUtils,
@@ -9,6 +10,8 @@ import {
   Editor,
   type TLPointerEventInfo,
   type TLShapeId,
+  tipTapDefaultExtensions,
+  toRichText,
 } from 'tldraw'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defaultShapeProps } from '../../../shared/canvas/shape-defaults.ts'
@@ -23,6 +26,7 @@ import { plainBox } from '../testing/plain-box.tsx'
 vi.mock('../../base/ipc.ts', () => ({ ipc: { client: {} } }))
 const { CanvasSession } = await import('../canvas-session.ts')
 const { CanvasAgent } = await import('./canvas-agent.ts')
+const { takeBackOwnChanges } = await import('../own-steps.ts')
 
 let editor: Editor
 let agent: InstanceType<typeof CanvasAgent>
@@ -53,12 +57,21 @@ beforeEach(async () => {
     getContainer: () => document.body,
     shapeUtils: [...defaultShapeUtils.filter(({ type }) => !ownTypes.includes(type)), ...own],
     store: session.store,
+    textOptions: {
+      addFontsFromNode: defaultAddFontsFromNode,
+      tipTapConfig: { extensions: tipTapDefaultExtensions },
+    },
     tools: [...defaultTools, ...defaultShapeTools],
   })
   session.editor = editor
   editor.updateViewportScreenBounds(new Box(0, 0, 1000, 800))
   agent = new CanvasAgent(editor, session.resource)
+  agent.isShown = true
+  document.body.innerHTML = '<aside data-keyboard-place="beside"><textarea></textarea></aside>'
+  document.querySelector('textarea')!.focus()
+  const stopTakingBack = takeBackOwnChanges(editor)
   stop = () => {
+    stopTakingBack()
     agent.end()
     editor.dispose()
     disconnect()
@@ -103,6 +116,11 @@ const pointer = (name: 'pointer_down' | 'pointer_move' | 'pointer_up', x: number
   }
   editor.dispatch(info as TLPointerEventInfo)
 }
+/** The user turns from the chat to the canvas. */
+const turnToCanvas = () => {
+  document.querySelector('textarea')!.blur()
+  editor.focus({ focusContainer: false })
+}
 const boundsOf = (id: TLShapeId) => {
   const { h, w, x, y } = editor.getShapePageBounds(id)!
   return { h, w, x, y }
@@ -125,23 +143,47 @@ test('shapes have the size that was asked for, and lie in view, below the others
   expect(JSON.parse(stored).document.store[placed.id]).toMatchObject({ type: 'geo' })
 })
 
-test('each call is one step of undo, beside the steps of the user', async () => {
-  const { id } = await call('canvas_create_shape', { kind: 'rectangle', position: { x: 0, y: 0 } })
-  editor.markHistoryStoppingPoint()
-  editor.updateShape({ id, type: 'geo', x: 30 })
-  const resized = await call('canvas_update_shape', { patch: { width: 320 }, shapeId: id })
-  expect(resized).toMatchObject({ props: { h: 160, w: 320 }, x: 30, y: 0 })
-  editor.updateShape({ id, type: 'geo', x: 60 })
-  const places = []
-  for (let step = 0; step < 3; step += 1) {
-    editor.undo()
-    places.push([editor.getShape(id)!.x, boundsOf(id).w])
+test('undo takes back what was done by hand, and leaves what an agent has made of it', async () => {
+  const [a, b, frame] = ['a', 'b', 'frame'].map(name => `shape:${name}` as TLShapeId) as [
+    TLShapeId,
+    TLShapeId,
+    TLShapeId,
+  ]
+  const step = (change: () => void) => {
+    editor.markHistoryStoppingPoint()
+    change()
   }
-  expect(places).toEqual([
-    [30, 320],
-    [30, 160],
-    [0, 160],
+  step(() => editor.createShape({ id: a, props: { h: 100, w: 100 }, type: 'geo' }))
+  step(() => editor.createShape({ id: b, type: 'geo', x: 500 }))
+  step(() => editor.updateShape({ id: a, type: 'geo', x: 30 }))
+  await call('canvas_update_shape', { patch: { text: 'Agent', width: 320 }, shapeId: a })
+  // Goes on in the same step.
+  editor.updateShape({ id: a, type: 'geo', y: 40 })
+  step(() => editor.updateShape({ id: b, type: 'geo', x: 600 }))
+  step(() =>
+    editor.createShape({ id: frame, props: { h: 900, w: 900 }, type: 'frame', x: 2000 }).select(frame),
+  )
+  const { id: inFrame } = await call('canvas_create_shape', { kind: 'star' })
+  const place = boundsOf(inFrame)
+  await call('canvas_delete_shapes', { shapeIds: [b] })
+  const seen = () => [editor.getShape(a) && boundsOf(a), editor.getShape(b)?.x, boundsOf(inFrame)]
+  const agentsOwn = { h: 100, w: 320 }
+
+  editor.undo()
+  expect([editor.getShape(frame), ...seen()]).toEqual([
+    undefined,
+    { ...agentsOwn, x: 30, y: 40 },
+    undefined,
+    place,
   ])
+  for (let press = 0; press < 3; press++) editor.undo()
+  expect(seen()[0]).toEqual({ ...agentsOwn, x: 0, y: 0 })
+  for (let press = 0; press < 2; press++) editor.undo()
+  expect(seen()).toEqual([undefined, undefined, place])
+  await call('canvas_create_shape', { kind: 'star' })
+  for (let press = 0; press < 7; press++) editor.redo()
+  expect(seen()).toEqual([{ ...agentsOwn, x: 30, y: 40 }, undefined, place])
+  expect(JSON.stringify(editor.getShape(a)!.props)).toContain('Agent')
 })
 
 test('arrows join two shapes and follow them', async () => {
@@ -289,37 +331,96 @@ test('nothing changes while the user draws, and nothing after the run was stoppe
   expect(editor.getShapePageBounds(editor.getCurrentPageShapes()[0]!)!.w).toBeGreaterThan(190)
 })
 
-test('while the user writes in a shape, selection and view stay', async () => {
-  const { id } = await call('canvas_create_shape', { kind: 'rectangle' })
-  editor.stopCameraAnimation().setEditingShape(id)
-  const camera = editor.getCamera()
-  await call('canvas_create_shape', { kind: 'star', position: { x: 9000, y: 0 } })
-  expect(editor.getSelectedShapeIds()).toEqual([id])
-  expect(editor.getEditingShapeId()).toBe(id)
-  expect(editor.getCamera()).toEqual(camera)
-})
-
-test('the paper stands still under whoever presses on it, and follows the agent again after a while', async () => {
+test('selection and view are the user’s, unless he watches from the chat beside the canvas', async () => {
   const at = (x: number) => ({ kind: 'star', position: { x, y: 0 } })
-  const press = (name: string) => document.body.dispatchEvent(new PointerEvent(name, { bubbles: true }))
-  const moves = async () => {
+  const isLed = () => {
     const before = editor.getCamera().x
     editor.emit('tick', 100)
     return editor.getCamera().x !== before
   }
-  const now = vi.spyOn(performance, 'now').mockReturnValue(10_000)
-  await call('canvas_create_shape', at(9000))
-  expect(await moves()).toBe(true)
-  press('pointerdown')
-  expect(await moves()).toBe(false)
-  press('pointerup')
-  now.mockReturnValue(12_000)
-  const drawn = await call('canvas_create_shape', at(18_000))
-  expect(await moves()).toBe(false)
-  expect(editor.getSelectedShapeIds()).toEqual([drawn.id])
-  now.mockReturnValue(14_000)
-  await call('canvas_create_shape', at(0))
-  expect(await moves()).toBe(true)
+  const { id } = await call('canvas_create_shape', at(9000))
+  expect([isLed(), editor.getSelectedShapeIds()]).toEqual([true, [id]])
+  document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  document.body.dispatchEvent(new PointerEvent('pointerup', { bubbles: true }))
+  expect(isLed()).toBe(false)
+  turnToCanvas()
+  const map = await call('mindmap_create', { root: { topic: 'Trip' } })
+  expect([isLed(), editor.getSelectedShapeIds()]).toEqual([false, [id]])
+  // The agent knows it as the one that it has selected.
+  expect(await call('mindmap_add_node', { topic: 'Costs' })).toMatchObject({ shapeId: map.shapeId })
+
+  agent.isShown = false
+  document.querySelector('textarea')!.focus()
+  editor.select(id).zoomToSelection({ immediate: true })
+  const camera = editor.getCamera()
+  const unseen = await call('canvas_create_shape', at(12_000))
+  expect([editor.getCamera(), editor.getSelectedShapeIds()]).toEqual([camera, [id]])
+  vi.spyOn(editor, 'updateViewportScreenBounds').mockReturnValue(editor)
+  agent.showUnseen()
+  const view = editor.getViewportPageBounds()
+  for (const one of [id, unseen.id]) expect(view.contains(editor.getShapePageBounds(one)!)).toBe(true)
+})
+
+test('what has the cursor is changed when it has left, and not deleted', async () => {
+  const { id } = await call('canvas_create_shape', { kind: 'rectangle', text: 'Costs' })
+  const run = agent.bridge.createRunToolExecutor()
+  const words = () => editor.getShapeUtil('geo').getText(editor.getShape(id)!)
+  turnToCanvas()
+  editor.setEditingShape(id)
+  const update = (signal = new AbortController().signal) =>
+    run('canvas_update_shape', { patch: { text: 'Budget' }, shapeId: id }, options({ signal }))
+  const stopped = new AbortController()
+  const cancelled = update(stopped.signal)
+  await new Promise(resolve => setTimeout(resolve, 20))
+  stopped.abort(new Error('Stopped.'))
+  expect(await cancelled).toEqual({ message: 'Stopped.', success: false })
+  expect(await failure('canvas_delete_shapes', { shapeIds: [id] })).toBe(
+    `The user is writing in ${id}. Ask him to leave it before deleting it.`,
+  )
+  await call('canvas_create_shape', { kind: 'star' })
+  expect(editor.getEditingShapeId()).toBe(id)
+
+  const changed = update()
+  await new Promise(resolve => setTimeout(resolve, 20))
+  editor.updateShape({ id, props: { richText: toRichText('Costs of the trip') }, type: 'geo' })
+  expect(words()).toBe('Costs of the trip')
+  editor.setEditingShape(null)
+  expect(await changed).toMatchObject({ success: true })
+  expect(words()).toBe('Costs of the trip\nBudget')
+})
+
+test('a whole tree or text that an agent writes leaves what the user has corrected since it was read', async () => {
+  const root = {
+    children: [
+      { id: 'a', topic: 'Costs' },
+      { id: 'b', topic: 'Dates' },
+    ],
+    id: 'r',
+    topic: 'Trip',
+  }
+  const { shapeId } = await call('mindmap_create', { root })
+  const correct = (topic: string) => {
+    const [costs, dates] = root.children
+    const data = { nodeData: { ...root, children: [{ ...costs, topic }, dates] } } as never
+    editor.updateShape({ id: shapeId as TLShapeId, props: { data }, type: 'mind-elixir' })
+  }
+  correct('Prices')
+  const tree = { topic: 'Journey', children: [{ topic: 'Costs' }, { topic: 'People' }] }
+  const replaced = await call('mindmap_replace_tree', { root: tree, shapeId })
+  expect(replaced).toMatchObject({
+    children: [{ id: 'a', topic: 'Prices' }, { topic: 'People' }],
+    topic: 'Journey',
+  })
+
+  const { id } = await call('blocknote_create_document', { markdown: '# Trip\n\nBy train.\n\nIn May.' })
+  editor.updateShape({
+    id,
+    props: { document: undefined, markdown: '# Trip\n\nBy night train.\n\nIn May.\n' },
+    type: 'blocknote',
+  })
+  await call('blocknote_update_document', { markdown: '# Trip\n\nBy train.\n\nIn June.', shapeId: id })
+  const { markdown } = await call('blocknote_get_document', { shapeId: id })
+  expect(markdown).toMatch(/By night train\.\s+In June\./)
 })
 
 test('what another program has written comes in without taking the tool out of the hand', async () => {
@@ -328,6 +429,7 @@ test('what another program has written comes in without taking the tool out of t
   Object.assign(file.document.store[id], { x: 77 })
   stored = JSON.stringify(file)
   editor.setCurrentTool('draw')
+  agent.isShown = false
   await call('canvas_get_state')
   expect(editor.getShape(id)!.x).toBe(77)
   pointer('pointer_down', 100)

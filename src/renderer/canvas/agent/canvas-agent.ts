@@ -1,4 +1,4 @@
-import { Box, type Editor } from 'tldraw'
+import { Box, type Editor, type TLShape, type TLShapeId } from 'tldraw'
 import type { ToolResult } from '../../../shared/agent-tools/tool-result.ts'
 import type { MessageArtifact } from '../../../shared/conversation.ts'
 import { errorMessage } from '../../../shared/error-message.ts'
@@ -13,16 +13,26 @@ import {
   toolSuccess,
 } from '../../tools/tool-executor.ts'
 import type { AgentBridge, ArtifactConsumer } from '../../workspace/agent-bridge.ts'
+import { endStepIn } from '../canvas-steps.ts'
 import { deselectContextItem } from '../content/context/selection-context.ts'
 import { tryChange } from '../try-change.ts'
 import { executeCanvasTool } from './execute-canvas-tool.ts'
 import { insertArtifactIntoCanvas } from './generated-images.ts'
-import { besideTheUser, HandOnCanvas } from './user-at-work.ts'
+import { KnownShapes } from './known-shapes.ts'
+import {
+  contentAt,
+  HandOnCanvas,
+  isWatching,
+  placeOfCursor,
+  untilItIs,
+  type WrittenPlace,
+  withStillCamera,
+} from './user-at-work.ts'
 
 export const CANVAS_SWITCHED_MESSAGE = 'The canvas switched, so the current Agent tool call was cancelled.'
-const POINTER_WAIT_MS = 30_000
-const USER_DRAWS =
-  'The user has been drawing or dragging on the canvas for 30 seconds, so nothing was changed. Try again later.'
+const WAIT_MS = 30_000
+const USER_WORKS =
+  'The user has been drawing, dragging or writing there for 30 seconds, so nothing was changed. Try again later.'
 
 /** What a tool works with. */
 export interface CanvasToolContext {
@@ -32,10 +42,16 @@ export interface CanvasToolContext {
   projectId: string | undefined
   signal: AbortSignal
   /**
-   * Makes one change of the canvas: as soon as the user's hand is off it, all of it or nothing, and one undo takes it
-   * back. It is called right away if nobody is at work, so what it depends on has to be read in there.
+   * Makes one change of the canvas: as soon as the user's hand is off it and his cursor isn't in what it changes, and all
+   * of it or nothing. It may be called more than once, so what it depends on has to be read in there.
    */
   edit: <Result>(change: () => Result) => Promise<Result>
+  /** A shape's props as the agent last read them, with what it has changed since. */
+  knownProps: <Shape extends TLShape>(shape: Shape) => Shape['props']
+  /** To be called with each shape whose props the agent is told. */
+  noteRead: (shape: TLShape) => void
+  /** What is selected, as far as the agent knows. */
+  selectedIds: () => TLShapeId[]
 }
 
 /** One open canvas, as long as it is on the page, carrying out the calls of all agents one after another. */
@@ -47,6 +63,9 @@ export class CanvasAgent {
   #unseen: Box | undefined
   readonly #editor: Editor
   readonly #hand: HandOnCanvas
+  /** What each run has selected while the user went on with a selection of his own. */
+  readonly #selections = new Map<string | undefined, TLShapeId[]>()
+  readonly #known = new KnownShapes()
   readonly #resource: ResourceSession
   readonly #queue = new SerialQueue()
   readonly #open = new AbortController()
@@ -72,11 +91,15 @@ export class CanvasAgent {
 
   /** The canvas comes into view, perhaps in another size than it had while it was drawn on. */
   showUnseen(): void {
-    const bounds = this.#unseen
-    this.#unseen = undefined
-    if (!bounds) return
     const editor = this.#editor
+    const unseen = this.#unseen
+    this.#unseen = undefined
+    if (!unseen) return
     editor.updateViewportScreenBounds(editor.getContainer())
+    // The user goes on with what he has left selected, so he has to see that, too.
+    const selected = editor.getSelectionPageBounds()
+    const bounds = selected ? Box.Expand(unseen, selected) : unseen
+    if (selected && editor.getViewportPageBounds().contains(bounds)) return
     editor.zoomToBounds(bounds, { immediate: true, targetZoom: Math.min(1, editor.getZoomLevel()) })
   }
 
@@ -108,50 +131,105 @@ export class CanvasAgent {
       assertAccess?.()
       let isChanged = false
       const edit = async <Changed>(change: () => Changed): Promise<Changed> => {
-        await this.#userIsDone(signal)
-        signal.throwIfAborted()
-        assertAccess?.()
-        isChanged = true
-        const changed = runWithEditOrigin(runId, () =>
-          undoable(editor, () => besideTheUser(editor, this.#hand, change)),
-        )
-        const drawn = this.isShown ? undefined : editor.getSelectionPageBounds()
-        if (drawn) this.#unseen = this.#unseen ? Box.Expand(this.#unseen, drawn) : drawn
-        return changed
+        const timeout = AbortSignal.timeout(WAIT_MS)
+        const patient = AbortSignal.any([signal, timeout])
+        try {
+          for (;;) {
+            await this.#userIsDone(patient)
+            assertAccess?.()
+            isChanged = true
+            const outcome = this.#change(runId, change)
+            if ('result' in outcome) return outcome.result
+            await untilItIs(() => !isSamePlace(placeOfCursor(editor), outcome.written), patient)
+          }
+        } catch (error) {
+          throw timeout.aborted && !signal.aborted ? new Error(USER_WORKS) : error
+        }
       }
       const { projectId } = this.#resource.tab
-      const result = await job({ conversationArtifacts, edit, editor, projectId, signal })
+      const result = await job({
+        conversationArtifacts,
+        edit,
+        editor,
+        knownProps: shape => this.#known.propsOf(shape, runId),
+        noteRead: shape => this.#known.noteRead(shape, runId),
+        projectId,
+        selectedIds: () => this.#selections.get(runId) ?? editor.getSelectedShapeIds(),
+        signal,
+      })
       if (!isChanged) return result
       // What the user draws meanwhile comes first: on a large page both steps take a while.
-      if (this.#hand.isInUse) await new Promise(resolve => setTimeout(resolve))
+      if (editor.getIsFocused()) await new Promise(resolve => setTimeout(resolve))
       return answerWhenSaved(this.#resource, result)
     }, signal)
   }
 
   /** Waits until the pointer is up, and what was typed into a shape stands in it. */
   async #userIsDone(signal: AbortSignal): Promise<void> {
-    const timeout = AbortSignal.timeout(POINTER_WAIT_MS)
-    const patient = AbortSignal.any([signal, timeout])
-    try {
-      do {
-        await this.#hand.lifted(patient)
-        await this.#resource.takeInEdits()
-      } while (this.#hand.isDown)
-    } catch (error) {
-      throw timeout.aborted && !signal.aborted ? new Error(USER_DRAWS) : error
+    do {
+      await untilItIs(() => !this.#hand.isDown, signal)
+      await this.#resource.takeInEdits()
+    } while (this.#hand.isDown)
+    signal.throwIfAborted()
+  }
+
+  /** Makes a change, or tells where the user's cursor is in its way. His undo takes back his own steps, and not this. */
+  #change<Result>(
+    runId: string | undefined,
+    change: () => Result,
+  ): { result: Result } | { written: WrittenPlace } {
+    const editor = this.#editor
+    const written = placeOfCursor(editor)
+    const before = written && contentAt(editor, written)
+    const inTheWay = new Error('The user is writing there.')
+    const step = () => {
+      const result = change()
+      const after = written && contentAt(editor, written)
+      if (written && before !== undefined && after === undefined) throw new Error(writtenMessage(written))
+      if (after !== before) throw inTheWay
+      return result
     }
+    const run = () => this.#besideTheUser(runId, step)
+    try {
+      let outcome: { result: Result } | undefined
+      const changes = editor.store.extractingChanges(() => {
+        outcome = { result: runWithEditOrigin(runId, () => tryChange(editor, run, { history: 'ignore' })) }
+      })
+      endStepIn(editor, changes)
+      this.#known.noteChanges(changes, runId)
+      return outcome!
+    } catch (error) {
+      if (error !== inTheWay) throw error
+      return { written: written! }
+    }
+  }
+
+  /** Runs a step that selects what it makes and shows it. */
+  #besideTheUser<Result>(runId: string | undefined, step: () => Result): Result {
+    const editor = this.#editor
+    const view = editor.getCurrentPageState()
+    const own = this.#selections.get(runId)
+    if (own) editor.setSelectedShapes(own.filter(id => editor.getShape(id)))
+    if (this.isShown && isWatching(editor)) {
+      this.#selections.delete(runId)
+      return step()
+    }
+    const before = editor.getSelectedShapeIds()
+    const result = withStillCamera(editor, step)
+    const selected = editor.getSelectedShapeIds()
+    if (selected !== before) {
+      this.#selections.set(runId, selected)
+      const drawn = this.isShown ? undefined : editor.getSelectionPageBounds()
+      if (drawn) this.#unseen = this.#unseen ? Box.Expand(this.#unseen, drawn) : drawn
+    }
+    const selectedShapeIds = view.selectedShapeIds.filter(id => editor.getShape(id))
+    if (editor.getCurrentPageState() !== view) editor.store.put([{ ...view, selectedShapeIds }])
+    return result
   }
 }
 
-/** Whatever the user did before and does next stays a step of its own. */
-function undoable<Result>(editor: Editor, change: () => Result): Result {
-  const before = editor.markHistoryStoppingPoint('agent')
-  try {
-    const result = tryChange(editor, change)
-    editor.markHistoryStoppingPoint('after agent')
-    return result
-  } catch (error) {
-    editor.bailToMark(before)
-    throw error
-  }
-}
+const isSamePlace = (one: WrittenPlace | undefined, { shapeId, topicId }: WrittenPlace) =>
+  one?.shapeId === shapeId && one.topicId === topicId
+
+const writtenMessage = ({ shapeId, topicId }: WrittenPlace) =>
+  `The user is writing in ${topicId === undefined ? shapeId : `node ${topicId}`}. Ask him to leave it before deleting it.`

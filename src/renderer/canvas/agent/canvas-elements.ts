@@ -2,6 +2,7 @@ import type { Editor, TLShape, TLShapeId } from 'tldraw'
 import { getToolDefinition, toolResultDataIssue } from '../../../shared/agent-tools/index.ts'
 import type { PlainRecord } from '../../../shared/canvas/snapshot.ts'
 import { trimmedText } from '../../../shared/unknown-values.ts'
+import type { CanvasToolContext } from './canvas-agent.ts'
 
 /** A shape as agents see it. */
 export interface CanvasElement {
@@ -32,11 +33,11 @@ export function toCanvasElement(shape: TLShape, withProps = true): CanvasElement
 }
 
 export function listCanvasElements(
-  editor: Editor,
+  { editor, selectedIds }: Pick<CanvasToolContext, 'editor' | 'selectedIds'>,
   { includeProps, kinds, selectedOnly }: PlainRecord,
 ): CanvasElement[] {
   const wanted: readonly string[] = idsOf(kinds)
-  const selected = new Set(editor.getSelectedShapeIds())
+  const selected = new Set(selectedIds())
   return editor
     .getCurrentPageShapesSorted()
     .filter(({ id }) => selectedOnly !== true || selected.has(id))
@@ -66,15 +67,15 @@ const isOfType = <Type extends TLShape['type']>(
 
 /** The one that an agent names, or else the selected one of that type. Fails with what the agent has to know. */
 export function targetShape<Type extends TLShape['type']>(
-  editor: Editor,
+  { editor, selectedIds }: Pick<CanvasToolContext, 'editor' | 'selectedIds'>,
   { shapeId }: PlainRecord,
   type: Type,
   label: string,
 ): ShapeOf<Type> {
   const id = trimmedText(shapeId) as TLShapeId
-  const found = (id ? [editor.getShape(id)] : editor.getSelectedShapes()).filter(shape =>
-    isOfType(shape, type),
-  )
+  const found = (id ? [id] : selectedIds())
+    .map(id => editor.getShape(id))
+    .filter(shape => isOfType(shape, type))
   if (found.length > 1) {
     const ids = found.map(shape => shape.id).join(', ')
     throw new Error(`Several ${label}s are selected (${ids}). Pass shapeId to choose one.`)

@@ -11,7 +11,7 @@ import {
   withAssetAttachment,
 } from '../../../shared/document/index.ts'
 import { trimmedText } from '../../../shared/unknown-values.ts'
-import { loadBlockTools, loadDocumentKit } from '../../document/index.ts'
+import { loadBlockTools, loadDocumentKit, mergeTexts } from '../../document/index.ts'
 import { toolFailure, toolSuccess } from '../../tools/tool-executor.ts'
 import { insertCanvasShape } from '../insert-shape.ts'
 import type { CanvasToolContext } from './canvas-agent.ts'
@@ -51,15 +51,21 @@ const TOOLS: Readonly<Record<string, (call: DocumentCall) => ToolResult | Promis
 
   blocknote_get_document(call) {
     const { blocks, shape } = targetDocument(call)
+    call.context.noteRead(shape)
     const markdown = shape.props.markdown ?? markdownOf(call.kit, blocks)
     return toolSuccess({ id: shape.id, markdown, title: titleOf(blocks) }, 'BlockNote document read.')
   },
 
   blocknote_list_blocks(call) {
-    return call.kit.listBlocks(targetDocument(call).blocks)
+    const { blocks, shape } = targetDocument(call)
+    call.context.noteRead(shape)
+    return call.kit.listBlocks(blocks)
   },
 
-  blocknote_update_document: call => call.context.edit(() => updateDocument(call)),
+  blocknote_update_document(call) {
+    call.context.knownProps(targetDocument(call).shape)
+    return call.context.edit(() => updateDocument(call))
+  },
 }
 
 const titleOf = ([title]: Blocks) => inlineContentText(title?.content).trim()
@@ -88,8 +94,9 @@ function propsOf(kit: Kit, blocks: Blocks) {
   return { document: deepCopyForAgent(blocks) as never, markdown: markdownOf(kit, blocks) }
 }
 
-function targetDocument({ args, context: { editor }, kit }: DocumentCall, label = LABEL) {
-  const shape = targetShape(editor, args, 'blocknote', label) as DocumentShape
+function targetDocument({ args, context, kit }: DocumentCall, label = LABEL) {
+  const { editor } = context
+  const shape = targetShape(context, args, 'blocknote', label) as DocumentShape
   const { document, markdown } = shape.props
   const stored = Array.isArray(document) && document.length > 0 ? document : readMarkdown(kit, markdown)
   const maker = kit.createBlockMaker({ schema: kit.documentSchema })
@@ -149,9 +156,14 @@ async function createDocument({ args, context: { edit, editor }, kit }: Document
 
 /** Puts a new text in place of the whole document, gives it another title, or both. */
 function updateDocument(call: DocumentCall): ToolResult {
-  const { args, kit } = call
+  const { args, context, kit } = call
   const { blocks: existing, shape } = targetDocument(call)
-  const blocks = typeof args.markdown === 'string' ? readMarkdown(kit, args.markdown) : existing
+  const textOf = ({ document, markdown }: DocumentShape['props']) =>
+    markdown ?? markdownOf(kit, document as Blocks)
+  // A whole text is a change of the one that the agent has read: what the user has written since stays.
+  const merge = (theirs: string) =>
+    mergeTexts(textOf(context.knownProps(shape)), textOf(shape.props), `${theirs.trimEnd()}\n`)
+  const blocks = typeof args.markdown === 'string' ? readMarkdown(kit, merge(args.markdown)) : existing
   const title = trimmedText(args.title)
   const titled = title ? kit.setDocumentTitle(blocks, title) : kit.ensureDocumentTitleHeading(blocks)
   return store(call, shape, titled, 'BlockNote document updated.', stored => ({

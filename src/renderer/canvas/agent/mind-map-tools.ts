@@ -1,5 +1,8 @@
+import { mergeMindMaps } from '../../../shared/canvas/merge-mind-maps.ts'
 import { applyMindMapTool } from '../../../shared/canvas/mind-map-tools.ts'
 import {
+  findMindMapNode,
+  type MindMapNode,
   mindMapDataFromTree,
   mindMapTreeOf,
   normalizeMindMapNode,
@@ -7,8 +10,10 @@ import {
   withMindMapTree,
 } from '../../../shared/canvas/mind-map-tree.ts'
 import type { PlainRecord } from '../../../shared/canvas/snapshot.ts'
+import { trimmedText } from '../../../shared/unknown-values.ts'
 import { toolFailure, toolSuccess } from '../../tools/tool-executor.ts'
 import { insertCanvasShape } from '../insert-shape.ts'
+import { mergeWords } from '../merge-props.ts'
 import type { CanvasToolContext } from './canvas-agent.ts'
 import { assertUnlocked, targetShape } from './canvas-elements.ts'
 
@@ -28,21 +33,43 @@ export async function runMindMapTool(context: CanvasToolContext, toolName: strin
   }
   if (toolName === 'mindmap_get') {
     const { root, shape } = targetMindMap(context, args)
+    context.noteRead(shape)
     return toolSuccess(summarizeMindMap(root, shape.id), 'Mind map read.')
   }
+  context.knownProps(targetMindMap(context, args).shape)
   return edit(() => {
     const { root, shape } = targetMindMap(context, args)
-    const result = applyMindMapTool(root, toolName, args)
-    if (!result.success) return toolFailure(result.message)
     assertUnlocked(editor, [shape.id])
-    const data = withMindMapTree(shape.props.data, result.root)
-    editor.updateShape({ id: shape.id, props: { data }, type: shape.type })
-    return toolSuccess({ ...summarizeMindMap(result.root, shape.id), ...result.receipt }, result.message)
+    const known = context.knownProps(shape).data
+    const isWhole = toolName === 'mindmap_replace_tree'
+    const result = isWhole
+      ? applyMindMapTool(mindMapTreeOf(known) ?? root, toolName, args)
+      : applyMindMapTool(root, toolName, withKeptWords(root, known, args))
+    if (!result.success) return toolFailure(result.message)
+    const { data: mine } = shape.props
+    const data = isWhole
+      ? mergeMindMaps({ base: known, mine, theirs: withMindMapTree(known, result.root) })
+      : withMindMapTree(mine, result.root)
+    editor.updateShape({ id: shape.id, props: { data: data as typeof mine }, type: shape.type })
+    context.noteRead(editor.getShape(shape.id)!)
+    const view = summarizeMindMap(mindMapTreeOf(data)!, shape.id)
+    return toolSuccess({ ...view, ...result.receipt }, result.message)
   })
 }
 
-function targetMindMap({ editor }: CanvasToolContext, args: PlainRecord) {
-  const shape = targetShape(editor, args, 'mind-elixir', LABEL)
+/** What the user has written in a topic since the agent has read it stays beside the agent's words. */
+function withKeptWords(root: MindMapNode, known: unknown, args: PlainRecord): PlainRecord {
+  const id = trimmedText(args.nodeId)
+  const theirs = trimmedText(args.topic)
+  const tree = mindMapTreeOf(known)
+  const [base, mine] = [tree, root].map(tree => tree && findMindMapNode(tree, id)?.topic)
+  return theirs && base !== undefined && mine !== undefined
+    ? { ...args, topic: mergeWords({ base, mine, theirs }) }
+    : args
+}
+
+function targetMindMap(context: CanvasToolContext, args: PlainRecord) {
+  const shape = targetShape(context, args, 'mind-elixir', LABEL)
   const root = mindMapTreeOf(shape.props.data)
   if (!root) throw new Error(`Target ${LABEL} not found.`)
   return { root, shape }

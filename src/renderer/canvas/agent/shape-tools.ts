@@ -10,6 +10,7 @@ import type { PlainRecord } from '../../../shared/canvas/snapshot.ts'
 import { isRecord, membersOf, trimmedText } from '../../../shared/unknown-values.ts'
 import { toolSuccess } from '../../tools/tool-executor.ts'
 import { newOutline } from '../fills/GeoFillShapeUtil.tsx'
+import { mergeWords } from '../merge-props.ts'
 import type { CanvasToolContext } from './canvas-agent.ts'
 import {
   assertUnlocked,
@@ -60,19 +61,21 @@ function withMissing(editor: Editor, given: unknown, message: string): string {
 }
 
 export const SHAPE_TOOLS: Readonly<Record<string, CanvasTool>> = {
-  canvas_get_state({ editor }) {
+  canvas_get_state({ editor, selectedIds }) {
     const data = {
       currentPageId: editor.getCurrentPageId(),
-      selectedShapeIds: editor.getSelectedShapeIds(),
+      selectedShapeIds: selectedIds(),
       shapeCount: editor.getCurrentPageShapeIds().size,
       viewport: viewportOf(editor),
     }
     return toolSuccess(data, 'Current canvas state read.')
   },
 
-  canvas_list_shapes({ editor }, args) {
-    const all = listCanvasElements(editor, args)
+  canvas_list_shapes(context, args) {
+    const all = listCanvasElements(context, args)
     const elements = fittingElements(all)
+    if (args.includeProps === true)
+      for (const { id } of elements) context.noteRead(context.editor.getShape(id as TLShapeId)!)
     const rest =
       elements.length < all.length
         ? ` These are the first ${elements.length} of ${all.length}; ask for single kinds to see more.`
@@ -80,10 +83,11 @@ export const SHAPE_TOOLS: Readonly<Record<string, CanvasTool>> = {
     return toolSuccess(elements, `Canvas element list read.${rest}`)
   },
 
-  canvas_get_shape({ editor }, args) {
-    const id = trimmedText(args.shapeId) as TLShapeId
-    const shape = id ? editor.getShape(id) : editor.getSelectedShapes()[0]
+  canvas_get_shape({ editor, noteRead, selectedIds }, args) {
+    const id = trimmedText(args.shapeId) || selectedIds()[0]
+    const shape = id && editor.getShape(id as TLShapeId)
     if (!shape) throw new Error('Target canvas element not found.')
+    noteRead(shape)
     return toolSuccess(toCanvasElement(shape), 'Canvas element read.')
   },
 
@@ -129,8 +133,11 @@ export const SHAPE_TOOLS: Readonly<Record<string, CanvasTool>> = {
     return toolSuccess(toCanvasElement(shape), 'Asset inserted into the canvas.')
   },
 
-  async canvas_update_shape({ edit, editor }, args) {
-    const shape = await edit(() => applyCanvasElementPatch(editor, args))
+  async canvas_update_shape(context, args) {
+    const target = context.editor.getShape(trimmedText(args.shapeId) as TLShapeId)
+    if (target) context.knownProps(target)
+    const shape = await context.edit(() => applyCanvasElementPatch(context, args))
+    context.noteRead(shape)
     return toolSuccess(toCanvasElement(shape), 'Canvas element updated.')
   },
 
@@ -184,10 +191,10 @@ export const SHAPE_TOOLS: Readonly<Record<string, CanvasTool>> = {
     return toolSuccess({ deletedShapeIds: ids }, 'Canvas elements deleted.')
   },
 
-  async canvas_zoom_to_shapes({ edit, editor }, args) {
+  async canvas_zoom_to_shapes({ edit, editor, selectedIds }, args) {
     const padding = numberOf(args.padding, -1)
     await edit(() => {
-      const ids = Array.isArray(args.shapeIds) ? idsOf(args.shapeIds) : editor.getSelectedShapeIds()
+      const ids = Array.isArray(args.shapeIds) ? idsOf(args.shapeIds) : selectedIds()
       const bounds = editor.getShapesPageBounds(ids)
       if (!bounds) throw new Error('No canvas element to focus.')
       editor.zoomToBounds(bounds, { immediate: true, inset: padding < 0 ? 32 : padding })
@@ -198,13 +205,14 @@ export const SHAPE_TOOLS: Readonly<Record<string, CanvasTool>> = {
 
 const WRITTEN_TYPES = ['arrow', 'geo', 'note', 'text']
 
-export function applyCanvasElementPatch(editor: Editor, args: PlainRecord): TLShape {
+function applyCanvasElementPatch(context: CanvasToolContext, args: PlainRecord): TLShape {
+  const { editor } = context
   const shape = editor.getShape(trimmedText(args.shapeId) as TLShapeId)
   if (!shape) throw new Error('Canvas element to update not found.')
   assertUnlocked(editor, [shape.id])
   const patch = membersOf(args.patch)
   const given = (key: string) => (typeof patch[key] === 'number' ? { [key]: patch[key] } : {})
-  const changes = buildCanvasElementPatch(shape, patch)
+  const changes = buildCanvasElementPatch(context, shape, patch)
   const losesFill = shape.type === 'geo' && changes.fill === 'none'
   const props = losesFill ? { ...outlineWithoutFill(editor, shape, changes.color), ...changes } : changes
   editor.updateShape({
@@ -231,7 +239,12 @@ function outlineWithoutFill(editor: Editor, { props }: TLGeoShape, color: unknow
 }
 
 /** What of the patch goes into the shape's own props. */
-function buildCanvasElementPatch({ type }: TLShape, patch: PlainRecord): PlainRecord {
+function buildCanvasElementPatch(
+  { editor, knownProps }: CanvasToolContext,
+  shape: TLShape,
+  patch: PlainRecord,
+): PlainRecord {
+  const { type } = shape
   const props = isRecord(patch.props) ? { ...patch.props } : {}
   const designed = ['css', 'html', 'title'].filter(key => typeof patch[key] === 'string')
   if (designed.length > 0 && type !== 'dom-component')
@@ -241,7 +254,15 @@ function buildCanvasElementPatch({ type }: TLShape, patch: PlainRecord): PlainRe
   if (typeof patch.text === 'string') {
     if (!WRITTEN_TYPES.includes(type))
       throw new Error('The target canvas element does not support text updates.')
-    props.richText = toRichText(patch.text.trim())
+    const wordsOf = (props: TLShape['props']) =>
+      editor.getShapeUtil(shape).getText({ ...shape, props } as TLShape) ?? ''
+    // What the user has written there since the agent has read it stays.
+    const versions = {
+      base: wordsOf(knownProps(shape)),
+      mine: wordsOf(shape.props),
+      theirs: patch.text.trim(),
+    }
+    props.richText = toRichText(mergeWords(versions))
   }
   return props
 }

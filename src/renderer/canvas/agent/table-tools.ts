@@ -18,7 +18,8 @@ import { assertUnlocked, isReadingTool, targetShape } from './canvas-elements.ts
 const storedTable = (document: MultiTableDocument) =>
   JSON.parse(JSON.stringify(storableMultiTableDocument(document)))
 
-export async function runTableTool({ edit, editor }: CanvasToolContext, toolName: string, args: PlainRecord) {
+export async function runTableTool(context: CanvasToolContext, toolName: string, args: PlainRecord) {
+  const { edit, editor } = context
   if (toolName === 'multitable_create') {
     const document = buildMultiTableFromToolInput(args)
     const id = await edit(() => {
@@ -29,7 +30,7 @@ export async function runTableTool({ edit, editor }: CanvasToolContext, toolName
     return toolSuccess(toCreatedTableToolView(document, id), 'Multi-dimensional table created.')
   }
   const run = () => {
-    const shape = targetShape(editor, args, 'multi-table', 'multi-dimensional table')
+    const shape = targetShape(context, args, 'multi-table', 'multi-dimensional table')
     const read = readMultiTableDocument(shape.props.document)
     if (read.kind === 'invalid') throw new Error(read.error)
     const outcome = runMultiTableTool(read.document, toolName, args, shape.id)

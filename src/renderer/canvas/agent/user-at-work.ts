@@ -1,14 +1,12 @@
-import { atom, type Editor, react } from 'tldraw'
-
-/** Who hasn't pressed anything for so long does something else. */
-const PAUSE_MS = 3000
+import { atom, type Editor, react, type TLShapeId } from 'tldraw'
+import { findMindMapNode, mindMapTreeOf } from '../../../shared/canvas/mind-map-tree.ts'
+import { writtenTopic } from '../written-topic.ts'
 
 /**
  * The user's hand on a canvas. A change while it is down would tear the line that is being drawn, or throw away the shape
  * that is being dragged.
  */
 export class HandOnCanvas {
-  #usedAt = Number.NEGATIVE_INFINITY
   readonly #editor: Editor
   /** What lies on the canvas, such as a document, keeps its presses from the canvas kit. */
   readonly #presses = atom('presses on the canvas', 0)
@@ -29,30 +27,6 @@ export class HandOnCanvas {
     return this.#presses.get() > 0 || inputs.getIsPointing() || inputs.getIsPinching()
   }
 
-  /** The next line may begin at any moment. */
-  get isInUse(): boolean {
-    return this.isDown || performance.now() - this.#usedAt < PAUSE_MS
-  }
-
-  /** Resolves at once while nothing is pressed. Throws the signal's reason. */
-  async lifted(signal: AbortSignal): Promise<void> {
-    signal.throwIfAborted()
-    if (!this.isDown) return
-    let end = () => {}
-    const lifted = new Promise<void>((resolve, reject) => {
-      const cancel = () => reject(signal.reason)
-      signal.addEventListener('abort', cancel)
-      const stop = react('hand on the canvas', () => {
-        if (!this.isDown) resolve()
-      })
-      end = () => {
-        signal.removeEventListener('abort', cancel)
-        stop()
-      }
-    })
-    await lifted.finally(end)
-  }
-
   #press(): void {
     // Nobody can draw on a paper that is still moving.
     this.#editor.stopCameraAnimation()
@@ -60,7 +34,6 @@ export class HandOnCanvas {
     const held = new AbortController()
     const release = () => {
       held.abort()
-      this.#usedAt = performance.now()
       // Whoever follows the pointer hears of it first.
       setTimeout(() => this.#presses.update(count => count - 1))
     }
@@ -72,27 +45,65 @@ export class HandOnCanvas {
   }
 }
 
-const IN_USE = 'input, textarea, [contenteditable="true"], [role="menu"], [role="dialog"]'
+/** Resolves at once if it is so, else as soon as it is. Throws the signal's reason. */
+export async function untilItIs(isSo: () => boolean, signal: AbortSignal): Promise<void> {
+  signal.throwIfAborted()
+  if (isSo()) return
+  let end = () => {}
+  const waiting = new Promise<void>((resolve, reject) => {
+    const cancel = () => reject(signal.reason)
+    signal.addEventListener('abort', cancel)
+    const stop = react('user at work', () => {
+      if (isSo()) resolve()
+    })
+    end = () => {
+      signal.removeEventListener('abort', cancel)
+      stop()
+    }
+  })
+  await waiting.finally(end)
+}
 
-/** Somebody writes in a shape, or crops a picture: what is selected and in view is his. */
-export function isWritingOnCanvas(editor: Editor): boolean {
-  if (editor.getEditingShapeId() || editor.getCroppingShapeId()) return true
-  const { activeElement } = document
-  return editor.getContainer().contains(activeElement) && activeElement?.closest(IN_USE) != null
+/** What the cursor is in: a shape that is being written or cropped, or a topic in a mind map. */
+export interface WrittenPlace {
+  shapeId: TLShapeId
+  topicId?: string
+}
+
+/** Undefined also while the user is in the chat, though a table stays in use then. */
+export function placeOfCursor(editor: Editor): WrittenPlace | undefined {
+  const topic = writtenTopic.get(editor)
+  if (topic || !editor.getIsFocused()) return topic
+  const shapeId = editor.getEditingShapeId() ?? editor.getCroppingShapeId()
+  return shapeId ? { shapeId } : undefined
+}
+
+/** Is another value as soon as somebody else's change meets the words there. Undefined when the place is gone. */
+export function contentAt(editor: Editor, { shapeId, topicId }: WrittenPlace): unknown {
+  const shape = editor.getShape(shapeId)
+  // In a table each cell is on its own.
+  if (shape?.type === 'multi-table') return shape.id
+  if (shape?.type !== 'mind-elixir' || topicId === undefined) return shape
+  const tree = mindMapTreeOf(shape.props.data)
+  return tree && findMindMapNode(tree, topicId)?.topic
 }
 
 /**
- * Runs a step that selects what it makes and shows it. The view of somebody who draws or writes stays where it is, and
- * who writes keeps what is selected, too.
+ * Whoever is in the chat beside a canvas watches what an agent draws there, and is led to it. To everybody else selection
+ * and view are his own.
  */
-export function besideTheUser<Result>(editor: Editor, hand: HandOnCanvas, step: () => Result): Result {
-  const isWriting = isWritingOnCanvas(editor)
-  if (!isWriting && !hand.isInUse) return step()
-  const camera = editor.getCamera()
-  const selected = editor.getSelectedShapeIds()
-  const result = step()
-  editor.stopCameraAnimation()
-  editor.setCamera(camera, { immediate: true })
-  if (isWriting) editor.setSelectedShapes(selected.filter(id => editor.getShape(id)))
-  return result
+export function isWatching(editor: Editor): boolean {
+  const isInChat = document.activeElement?.closest('[data-keyboard-place="beside"]') != null
+  return isInChat && editor.getEditingShapeId() === null
+}
+
+/** Runs a step that brings into view what it makes, and leaves the view where it is. */
+export function withStillCamera<Result>(editor: Editor, step: () => Result): Result {
+  const still: Partial<Editor> = editor
+  editor.setCamera = () => editor
+  try {
+    return step()
+  } finally {
+    delete still.setCamera
+  }
 }

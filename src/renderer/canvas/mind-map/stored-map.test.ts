@@ -9,6 +9,8 @@ import {
 } from 'tldraw'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { mindMapTopics, type TypedTopic } from '../../../shared/canvas/mind-map-data.ts'
+import { endStepIn } from '../canvas-steps.ts'
+import { takeBackOwnChanges } from '../own-steps.ts'
 import { MindMapShapeUtil } from './MindMapShapeUtil.tsx'
 import { type MindMapData, StoredMap } from './stored-map.ts'
 
@@ -38,9 +40,9 @@ const edit = (...names: string[]) => {
   stored.write()
 }
 const editFromOutside = (...names: string[]) => {
-  editor.markHistoryStoppingPoint('agent')
-  editor.updateShape({ id, props: { data: mapOf(...names) }, type: 'mind-elixir' })
-  editor.markHistoryStoppingPoint('after agent')
+  const change = () => editor.updateShape({ id, props: { data: mapOf(...names) }, type: 'mind-elixir' })
+  const changes = editor.store.extractingChanges(() => editor.run(change, { history: 'ignore' }))
+  endStepIn(editor, changes)
 }
 const drawElsewhere = () => {
   editor.markHistoryStoppingPoint('draw')
@@ -56,6 +58,7 @@ beforeEach(() => {
     store: createTLStore(options),
     tools: defaultTools,
   })
+  takeBackOwnChanges(editor)
   editor.createShape({ id, props: { data: mapOf('a') }, type: 'mind-elixir' })
   shown = mapOf('a')
   typed = undefined
@@ -141,10 +144,16 @@ test('a move of the whole map is a step among the others', () => {
   expect([shapeOf().x, both()]).toEqual([100, 'a b'])
 })
 
-test('never undoes what somebody else has written', () => {
+test('takes back its own changes beside what somebody else has written', () => {
   edit('a', 'b')
   editFromOutside('a', 'b', 'agent')
+  edit('a', 'b', 'agent', 'c')
   stored.undo()
+  expect(both()).toBe('a b agent')
+  drawElsewhere()
+  stored.undo()
+  expect(both()).toBe('a agent')
+  stored.redo()
   expect(both()).toBe('a b agent')
 })
 

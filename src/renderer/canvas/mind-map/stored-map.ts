@@ -1,4 +1,5 @@
 import type { Editor, TLShape, TLShapeId } from 'tldraw'
+import { mergeMindMaps } from '../../../shared/canvas/merge-mind-maps.ts'
 import { type TypedTopic, withTypedTopic } from '../../../shared/canvas/mind-map-data.ts'
 import type { CanvasShapeProps } from '../../../shared/canvas/shape-props.ts'
 import type { EditCommand } from '../../../shared/window-records.ts'
@@ -20,9 +21,10 @@ interface ShownMap {
 
 /** What a step of the canvas has done to the map. */
 interface Change {
+  after?: MindMapData
   before?: MindMapData
-  /** `shape` is one that left the topics alone, such as a move. */
-  kind: 'edit' | 'of others' | 'redo' | 'shape' | 'undo'
+  /** `map` made or deleted it as a whole, `shape` left the topics alone, such as a move. */
+  kind: 'edit' | 'map' | 'redo' | 'shape' | 'undo'
 }
 
 /**
@@ -106,20 +108,23 @@ export class StoredMap {
       for (let press = 0; press < next.presses; press++) editor[command]()
       return
     }
-    const data = this.#dataBefore(command)
-    if (data) this.#store(data, command)
+    const last = this.#lastChange(command)
+    if (!last) return
+    // What others have made of the map since stays.
+    const merged = mergeMindMaps({ base: last.after, mine: this.#data, theirs: last.before })
+    this.#store(merged as MindMapData, command)
   }
 
-  /** The map before its last edit that isn't undone, or before the last undo that isn't redone. */
-  #dataBefore(command: EditCommand): MindMapData | undefined {
+  /** The map's last edit that isn't undone, or the last undo that isn't redone. */
+  #lastChange(command: EditCommand): Change | undefined {
     let reverted = 0
     for (const step of canvasSteps(this.#map.editor, 'undo')) {
       const change = this.#changeIn(step)
       if (!change || change.kind === 'shape') continue
-      if (change.kind === 'of others') return undefined
+      if (change.kind === 'map') return undefined
       if (change.kind === command) reverted++
       else if (reverted > 0) reverted--
-      else return command === 'redo' && change.kind === 'edit' ? undefined : change.before
+      else return command === 'redo' && change.kind === 'edit' ? undefined : change
     }
     return undefined
   }
@@ -128,11 +133,11 @@ export class StoredMap {
     const { shapeId } = this.#map
     if (!drawn.includes(shapeId)) return undefined
     const [before, after] = (diff.updated[shapeId] ?? []) as MindMapShape[]
-    if (!before || !after) return { kind: 'of others' }
-    const { data } = before.props
-    if (data === after.props.data) return { before: data, kind: 'shape' }
+    if (!before || !after) return { kind: 'map' }
+    const change = { after: after.props.data, before: before.props.data }
+    if (change.after === change.before) return { ...change, kind: 'shape' }
     const own = /^\[mind map (\w+)/.exec(mark)?.[1] as EditCommand | 'edit' | undefined
-    return { before: data, kind: own ?? 'of others' }
+    return { ...change, kind: own ?? 'edit' }
   }
 
   /** It has changed this map and nothing else, in one of these ways. */

@@ -1,4 +1,5 @@
 import type { TypedTopic } from '../../../shared/canvas/mind-map-data.ts'
+import { writtenTopic } from '../written-topic.ts'
 import type { MindMap } from './mind-map.ts'
 import type { Topic } from './mind-map-kit.ts'
 
@@ -52,13 +53,14 @@ export class TopicEditor {
   }
 
   #watch(node: Topic['nodeObj']): void {
-    const { kit, stored, toolbarTopicId } = this.#map
+    const { editor, kit, shapeId, stored, toolbarTopicId } = this.#map
     const box = kit.nodes.querySelector<HTMLElement>(':scope > #input-box')
     const topic = this.#map.find(node.id)
     if (!box || !topic) return
     this.#box = box
     this.#node = node
     toolbarTopicId.set(undefined)
+    writtenTopic.set(editor, { shapeId, topicId: node.id })
     stored.beginTyping()
     if (node.id !== this.#newId) getSelection()?.collapseToEnd()
     this.#newId = undefined
@@ -75,6 +77,7 @@ export class TopicEditor {
     this.#box = undefined
     this.#node = undefined
     this.#map.stored.endTyping({ ...placeOf(node), topic: node.topic })
+    writtenTopic.set(this.#map.editor, undefined)
   }
 }
 

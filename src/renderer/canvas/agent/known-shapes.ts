@@ -1,0 +1,40 @@
+import type { RecordsDiff, TLRecord, TLShape, TLShapeId } from 'tldraw'
+import { AgentReads } from '../../surface/agent-reads.ts'
+import { mergeProps } from '../merge-props.ts'
+
+/**
+ * What agents know of the shapes on a canvas: each as they have read it, with what they have changed since. A whole text or
+ * tree that one writes is a change of that, and leaves what the user has corrected meanwhile.
+ */
+export class KnownShapes {
+  readonly #reads = new Map<TLShapeId, AgentReads<TLShape['props']>>()
+
+  /** A shape that no agent has read is known as it is by now. */
+  propsOf<Shape extends TLShape>(shape: Shape, runId: string | undefined): Shape['props'] {
+    const read = this.#readsOf(shape.id).of(runId)
+    read.content ??= shape.props
+    return read.content
+  }
+
+  noteRead({ id, props }: Pick<TLShape, 'id' | 'props'>, runId: string | undefined): void {
+    this.#readsOf(id).note(props, runId)
+  }
+
+  noteChanges({ added, removed, updated }: RecordsDiff<TLRecord>, runId: string | undefined): void {
+    for (const record of Object.values(added)) if (record.typeName === 'shape') this.noteRead(record, runId)
+    for (const id of Object.keys(removed)) this.#reads.delete(id as TLShapeId)
+    for (const [before, after] of Object.values(updated)) {
+      if (before.typeName !== 'shape' || after.typeName !== 'shape') continue
+      const read = this.#reads.get(after.id)?.of(runId)
+      if (!read?.content) continue
+      const versions = { base: before.props, mine: read.content, theirs: after.props }
+      read.content = read.content === before.props ? after.props : mergeProps(after.type, versions)
+    }
+  }
+
+  #readsOf(id: TLShapeId): AgentReads<TLShape['props']> {
+    const reads = this.#reads.get(id) ?? new AgentReads<TLShape['props']>()
+    this.#reads.set(id, reads)
+    return reads
+  }
+}

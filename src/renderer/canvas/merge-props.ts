@@ -1,0 +1,48 @@
+import type { TLShape } from 'tldraw'
+import { mergeMindMaps } from '../../shared/canvas/merge-mind-maps.ts'
+import type { CanvasShapeProps } from '../../shared/canvas/shape-props.ts'
+import { readMultiTableShapeDocument } from '../../shared/canvas/table-shape.ts'
+import { mergeMembers, type Versions } from '../../shared/merge-lists.ts'
+import { storableMultiTableDocument } from '../../shared/multi-table/index.ts'
+import { mergeTexts } from '../document/index.ts'
+import { mergeTables } from '../multi-table/index.ts'
+
+type Props = TLShape['props']
+
+/** What becomes of a shape that two have changed: of a prop that both did, mine stands, or what can be put together of it. */
+export function mergeProps(type: TLShape['type'], versions: Versions<Props>): Props {
+  const merged = mergeMembers(versions)
+  const mergeContent = Object.hasOwn(CONTENTS, type) ? CONTENTS[type as keyof typeof CONTENTS] : undefined
+  return mergeContent ? ({ ...merged, ...mergeContent(versions as Versions<never>) } as Props) : merged
+}
+
+const CONTENTS = {
+  blocknote({ base, mine, theirs }: Versions<CanvasShapeProps['blocknote']>) {
+    if (base.markdown === undefined || mine.markdown === undefined || theirs.markdown === undefined) return {}
+    const markdown = mergeTexts(base.markdown, mine.markdown, theirs.markdown)
+    // The blocks follow from a text that neither has written.
+    const { document } = [mine, theirs].find(one => one.markdown === markdown) ?? {}
+    return { document, markdown }
+  },
+
+  'mind-elixir'({ base, mine, theirs }: Versions<CanvasShapeProps['mind-elixir']>) {
+    return { data: mergeMindMaps({ base: base.data, mine: mine.data, theirs: theirs.data }) }
+  },
+
+  'multi-table'({ base, mine, theirs }: Versions<CanvasShapeProps['multi-table']>) {
+    if (mine.document === base.document) return { document: theirs.document }
+    if (theirs.document === base.document) return { document: mine.document }
+    const [old, own, other] = [base, mine, theirs].map(({ document }) =>
+      readMultiTableShapeDocument(document),
+    )
+    if ([old, own, other].some(reading => reading!.loadError)) return { document: mine.document }
+    const merged = mergeTables({ base: old!.document, mine: own!.document, theirs: other!.document })
+    return { document: JSON.parse(JSON.stringify(storableMultiTableDocument(merged))) }
+  },
+}
+
+/** The words of a shape or topic. Where two have written different ones, they stand below each other. */
+export function mergeWords({ base, mine, theirs }: Versions<string>): string {
+  const merged = mergeTexts(base, mine, theirs)
+  return [base, mine, theirs].some(text => text.includes('\n\n')) ? merged : merged.replaceAll('\n\n', '\n')
+}

@@ -1,0 +1,88 @@
+import type { Editor, RecordsDiff, TLBinding, TLRecord, TLShape, TLShapeId, TLStore } from 'tldraw'
+import { mergeMembers } from '../../shared/merge-lists.ts'
+import { mergeProps } from './merge-props.ts'
+
+/**
+ * The history holds what was done by hand, and agents change the same shapes without it. By itself the kit would put back
+ * each record whole, as it was before the step: here a step takes back its own changes, and leaves theirs. The answered
+ * function ends it.
+ */
+export function takeBackOwnChanges(editor: Editor): () => void {
+  const store: Partial<TLStore> = editor.store
+  const applyDiff = editor.store.applyDiff.bind(editor.store)
+  const removed = new RemovedShapes(editor)
+  editor.store.applyDiff = (diff, options) => {
+    // Nobody but the history asks for this.
+    if (!options?.ignoreEphemeralKeys) return applyDiff(diff, options)
+    removed.note(diff)
+    applyDiff({ ...diff, added: addable(editor, diff, removed), updated: mergeable(editor, diff) }, options)
+  }
+  return () => void delete store.applyDiff
+}
+
+type Diff = RecordsDiff<TLRecord>
+
+/** Shapes that a step has taken away, as they were then: others may have changed them since they were made. */
+class RemovedShapes {
+  readonly #editor: Editor
+  readonly #records = new Map<string, TLRecord[]>()
+
+  constructor(editor: Editor) {
+    this.#editor = editor
+  }
+
+  note({ removed }: Diff): void {
+    const editor = this.#editor
+    for (const id of Object.keys(removed) as TLShapeId[]) {
+      const shape = editor.getShape(id)
+      // What others have deleted doesn't come back either.
+      if (!shape) this.#records.set(id, [])
+      if (!shape) continue
+      this.#records.set(id, [shape, ...editor.getBindingsInvolvingShape(id)])
+      // What others have put into it isn't taken away with it.
+      const theirs = editor.getSortedChildIdsForParent(id).filter(child => !(child in removed))
+      if (theirs.length > 0) editor.reparentShapes(theirs, shape.parentId)
+    }
+  }
+
+  take(id: string): TLRecord[] | undefined {
+    const records = this.#records.get(id)
+    this.#records.delete(id)
+    return records
+  }
+}
+
+function addable({ store }: Editor, { added }: Diff, removed: RemovedShapes): Diff['added'] {
+  const records = new Map<string, TLRecord>()
+  for (const record of Object.values(added))
+    for (const one of removed.take(record.id) ?? [record]) records.set(one.id, one)
+  const isThere = (id: string) => records.has(id) || store.has(id as TLRecord['id'])
+  /** Others may have deleted what it lay in, or what it was tied to. */
+  const fits = (record: TLRecord) => {
+    if (record.typeName === 'shape') return isThere(record.parentId)
+    const { fromId, toId } = record as TLBinding
+    return record.typeName !== 'binding' || (isThere(fromId) && isThere(toId))
+  }
+  return Object.fromEntries([...records].filter(([, record]) => fits(record))) as Diff['added']
+}
+
+function mergeable({ store }: Editor, { added, updated }: Diff): Diff['updated'] {
+  const changes: Diff['updated'] = {}
+  for (const [base, theirs] of Object.values(updated)) {
+    const mine = store.get(theirs.id)
+    if (!mine) continue
+    const isShape = mine.typeName === 'shape' && theirs.typeName === 'shape' && base.typeName === 'shape'
+    if (mine === base || !isShape) {
+      changes[theirs.id] = [mine, theirs]
+      continue
+    }
+    if (!store.has(theirs.parentId) && !(theirs.parentId in added)) continue
+    const merged: TLShape = {
+      ...mergeMembers<TLShape>({ base, mine, theirs }),
+      meta: mergeMembers({ base: base.meta, mine: mine.meta, theirs: theirs.meta }),
+      props: mergeProps(mine.type, { base: base.props, mine: mine.props, theirs: theirs.props }),
+    } as TLShape
+    changes[theirs.id] = [mine, merged]
+  }
+  return changes
+}
