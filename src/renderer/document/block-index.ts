@@ -1,6 +1,6 @@
 import { isNodeBlock, nodeToBlock } from '@blocknote/core'
 import type { Node } from 'prosemirror-model'
-import { changedPart } from './changed-blocks.ts'
+import { changedPart } from '../../shared/changed-part.ts'
 import type { DocumentEditor } from './document-schema.ts'
 
 /**

@@ -31,23 +31,6 @@ export function changedRange({ doc, mapping }: Pick<Transaction, 'doc' | 'mappin
     : { from: Math.max(0, from - 1), to: Math.min(doc.content.size, to + 1) }
 }
 
-/** Which of some items have taken the place of others: those from `start` to `end`, of the old ones up to `oldEnd`. */
-export function changedPart<Item>(
-  before: readonly Item[],
-  now: readonly Item[],
-  isSame: (one: Item, other: Item) => boolean = Object.is,
-): { end: number; oldEnd: number; start: number } {
-  const shorter = Math.min(before.length, now.length)
-  let start = 0
-  while (start < shorter && isSame(now[start]!, before[start]!)) start++
-  let [end, oldEnd] = [now.length, before.length]
-  while (end > start && oldEnd > start && isSame(now[end - 1]!, before[oldEnd - 1]!)) {
-    end--
-    oldEnd--
-  }
-  return { end, oldEnd, start }
-}
-
 /** Only letters and their looks changed, within texts that stay. */
 export function isTextChange({ steps }: Transaction, before: Node): boolean {
   return (

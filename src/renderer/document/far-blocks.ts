@@ -1,8 +1,8 @@
 import type { Node, ResolvedPos } from 'prosemirror-model'
 import { type EditorState, Plugin } from 'prosemirror-state'
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
+import { changedPart } from '../../shared/changed-part.ts'
 import { changeInPlace } from './blocks/reading-place.ts'
-import { changedPart } from './changed-blocks.ts'
 import { readCursor } from './read-cursor.ts'
 
 /**

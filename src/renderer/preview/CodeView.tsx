@@ -6,6 +6,7 @@ import { keymap, lineNumbers } from '@codemirror/view'
 import { tags } from '@lezer/highlight'
 import { EditorView, minimalSetup } from 'codemirror'
 import { useEffect, useLayoutEffect, useRef } from 'react'
+import { changedPart } from '../../shared/changed-part.ts'
 import { useReadingPlace } from './reading-place.ts'
 
 /** The text of a file, to read, search and copy. */
@@ -59,14 +60,9 @@ export function CodeView({ name, text }: { name: string; text: string }) {
 function showText(view: EditorView, text: string): void {
   const before = view.state.doc.toString()
   const next = text.replace(/\r\n?/g, '\n')
-  let start = 0
-  const shorter = Math.min(before.length, next.length)
-  while (start < shorter && before[start] === next[start]) start++
-  let end = 0
-  while (end < shorter - start && before.at(-1 - end) === next.at(-1 - end)) end++
-  if (start === before.length && start === next.length) return
-  const changes = { from: start, insert: next.slice(start, next.length - end), to: before.length - end }
-  view.dispatch({ changes })
+  if (next === before) return
+  const { end, oldEnd, start } = changedPart(before, next)
+  view.dispatch({ changes: { from: start, insert: next.slice(start, end), to: oldEnd } })
 }
 
 const look = EditorView.theme({

@@ -1,3 +1,5 @@
+import { changedPart } from '../../shared/changed-part.ts'
+
 /** A text, or a piece of one around which nothing has changed. */
 export interface TextChange {
   text: string
@@ -5,7 +7,7 @@ export interface TextChange {
   kept?: { after: number; before: number; length: number }
 }
 
-/** Long texts are compared and measured in steps of this length. */
+/** Long texts are measured in steps of this length. */
 const STEP = 64 * 1024
 
 /**
@@ -16,43 +18,27 @@ export function changeBetween(
   formerPieces: readonly string[],
   pieces: readonly string[],
 ): TextChange | undefined {
-  const fewer = Math.min(formerPieces.length, pieces.length)
-  let first = 0
-  while (first < fewer && formerPieces[first] === pieces[first]) first++
-  let last = 0
-  while (last < fewer - first && formerPieces.at(-1 - last) === pieces.at(-1 - last)) last++
-  const former = formerPieces.slice(first, formerPieces.length - last).join('')
-  const text = pieces.slice(first, pieces.length - last).join('')
+  const piecesPart = changedPart(formerPieces, pieces)
+  const former = formerPieces.slice(piecesPart.start, piecesPart.oldEnd).join('')
+  const text = pieces.slice(piecesPart.start, piecesPart.end).join('')
 
-  const shorter = Math.min(former.length, text.length)
-  let start = sameLength(shorter, (from, to) => former.slice(from, to) === text.slice(from, to))
+  let { end, oldEnd, start } = changedPart(former, text)
   // The two halves of a character stay together.
   if (isHighHalf(text, start - 1)) start--
-  const isSameFromEnd = (from: number, to: number) =>
-    former.slice(former.length - to, former.length - from) ===
-    text.slice(text.length - to, text.length - from)
-  let end = sameLength(shorter - start, isSameFromEnd)
-  if (isHighHalf(text, text.length - end - 1)) end--
+  if (isHighHalf(text, end - 1)) {
+    end++
+    oldEnd++
+  }
 
-  const changed = text.slice(start, text.length - end)
+  const changed = text.slice(start, end)
   if (changed.length > pieces.reduce((length, piece) => length + piece.length, 0) / 2) return undefined
-  const before = bytesOf([...pieces.slice(0, first), text.slice(0, start)])
-  const after = bytesOf([text.slice(text.length - end), ...pieces.slice(pieces.length - last)])
-  const length = before + bytesOf([former.slice(start, former.length - end)]) + after
+  const before = bytesOf([...pieces.slice(0, piecesPart.start), text.slice(0, start)])
+  const after = bytesOf([text.slice(end), ...pieces.slice(piecesPart.end)])
+  const length = before + bytesOf([former.slice(start, oldEnd)]) + after
   return { kept: { after, before, length }, text: changed }
 }
 
 const bytesOf = (pieces: readonly string[]) => pieces.reduce((sum, piece) => sum + byteLength(piece), 0)
-
-/** How far both are the same, step by step, and by ever smaller ones in the last. */
-function sameLength(most: number, isSame: (start: number, end: number) => boolean): number {
-  let length = 0
-  for (let step = STEP; step >= 1; ) {
-    if (length + step <= most && isSame(length, length + step)) length += step
-    else step /= 2
-  }
-  return length
-}
 
 const isHighHalf = (text: string, index: number) => /[\uD800-\uDBFF]/.test(text.charAt(index))
 

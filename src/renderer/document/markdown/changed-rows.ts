@@ -1,6 +1,6 @@
+import { changedPart } from '../../../shared/changed-part.ts'
 import { isEqual } from '../../../shared/merge-lists.ts'
 import type { BlockRecord, TableContentRecord } from '../blocks/block-record.ts'
-import { changedPart } from '../changed-blocks.ts'
 import { isSpanningTable } from '../table/table-content.ts'
 
 interface AnyBlock {

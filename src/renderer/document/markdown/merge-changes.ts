@@ -1,3 +1,5 @@
+import { changedPart } from '../../../shared/changed-part.ts'
+
 /** One part of a text, told from others by its key. */
 export interface Keyed {
   key: string
@@ -221,20 +223,14 @@ function matchStretch(
   { baseStart, baseEnd, changedStart, changedEnd }: Stretch,
   found: (number | undefined)[],
 ): void {
-  while (
-    baseStart < baseEnd &&
-    changedStart < changedEnd &&
-    base[baseStart]!.key === changed[changedStart]!.key
-  ) {
-    found[baseStart++] = changedStart++
-  }
-  while (
-    baseEnd > baseStart &&
-    changedEnd > changedStart &&
-    base[baseEnd - 1]!.key === changed[changedEnd - 1]!.key
-  ) {
-    found[--baseEnd] = --changedEnd
-  }
+  const { oldEnd, start } = changedPart(
+    base.slice(baseStart, baseEnd),
+    changed.slice(changedStart, changedEnd),
+    (one, other) => one.key === other.key,
+  )
+  const oldStart = baseStart
+  while (baseStart < oldStart + start) found[baseStart++] = changedStart++
+  while (baseEnd > oldStart + oldEnd) found[--baseEnd] = --changedEnd
   const rest = { baseStart, baseEnd, changedStart, changedEnd }
   const comparisons = (baseEnd - baseStart) * (changedEnd - changedStart)
   if (comparisons === 0) return

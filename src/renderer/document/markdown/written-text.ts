@@ -1,3 +1,4 @@
+import { changedPart } from '../../../shared/changed-part.ts'
 import {
   appendTrailers,
   splitDocumentHead,
@@ -12,7 +13,6 @@ import {
   createBlockMaker,
 } from '../blocks/block-record.ts'
 import { isListItemType } from '../blocks/document-defaults.ts'
-import { changedPart } from '../changed-blocks.ts'
 import { colorsOf, tableWidthsOf } from './block-state.ts'
 import { editRows } from './changed-rows.ts'
 import { DocumentLexer } from './document-lexer.ts'

@@ -1,9 +1,9 @@
 import type { Node, ResolvedPos } from 'prosemirror-model'
 import { type EditorState, Plugin } from 'prosemirror-state'
 import { Decoration, DecorationSet, type EditorView, type NodeView } from 'prosemirror-view'
+import { changedPart } from '../../../shared/changed-part.ts'
 import { PRINT_HYDRATE, scrollContainerOf } from '../blocks/near-view.ts'
 import { changeInPlace } from '../blocks/reading-place.ts'
-import { changedPart } from '../changed-blocks.ts'
 import { readCursor } from '../read-cursor.ts'
 import { isLargeTable } from './large-tables.ts'
 
