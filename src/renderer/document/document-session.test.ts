@@ -349,30 +349,37 @@ test('what is typed while a program works on what it has read stays, however lon
 })
 
 test.each([
-  { isKept: false, pause: 1500, saves: 1 },
-  { isKept: false, pause: 1500, saves: 8 },
-  { isKept: true, pause: 500, saves: 8 },
-])('an old text that comes back takes out what is saved, not what is being written: %o', async wanted => {
-  const old = '# Plan\n\nfirst\n'
-  const { session, store, type } = await open(old, '/p/Plan.md')
-  for (let count = 0; count < wanted.saves; count++) {
-    await vi.advanceTimersByTimeAsync(1000)
-    session.editor.updateBlock(session.editor.document[1]!, { content: `other ${'word '.repeat(count)}` })
-    type('word')
-  }
-  await vi.advanceTimersByTimeAsync(350 + wanted.pause)
-  const saved = session.toMarkdown()
-  const expected = wanted.isKept ? saved : old
-  store.writes.push(old)
-  void session.resource.refresh()
-  await vi.advanceTimersByTimeAsync(3000)
-  expect([session.toMarkdown(), store.writes.at(-1)]).toEqual([expected, expected])
-  // As `git stash pop` does.
-  store.writes.push(saved)
-  void session.resource.refresh()
-  await vi.advanceTimersByTimeAsync(3000)
-  expect([session.toMarkdown(), store.writes.at(-1)]).toEqual([saved, saved])
-})
+  { isThere: false, saves: 1 },
+  { isThere: false, saves: 8 },
+  { isThere: true, saves: 8 },
+])(
+  'an old text that comes back takes out what was saved, unless its user is still there: %o',
+  async wanted => {
+    const old = '# Plan\n\nfirst\n'
+    const { session, store, type } = await open(old, '/p/Plan.md')
+    session.editor.mount(document.body.appendChild(document.createElement('div')))
+    session.editor.focus()
+    const leave = session.resource.followOthers()
+    for (let count = 0; count < wanted.saves; count++) {
+      await vi.advanceTimersByTimeAsync(1000)
+      session.editor.updateBlock(session.editor.document[1]!, { content: `other ${'word '.repeat(count)}` })
+      type('word')
+    }
+    await vi.advanceTimersByTimeAsync(2000)
+    if (!wanted.isThere) leave()
+    const saved = session.toMarkdown()
+    const expected = wanted.isThere ? saved : old
+    store.writes.push(old)
+    void session.resource.refresh()
+    await vi.advanceTimersByTimeAsync(3000)
+    expect([session.toMarkdown(), store.writes.at(-1)]).toEqual([expected, expected])
+    // As `git stash pop` does.
+    store.writes.push(saved)
+    void session.resource.refresh()
+    await vi.advanceTimersByTimeAsync(3000)
+    expect([session.toMarkdown(), store.writes.at(-1)]).toEqual([saved, saved])
+  },
+)
 
 test('who takes out a line of the text before the last save has taken out that line alone', async () => {
   const { session, store, type } = await open('# Plan\n\nfirst\n\nsecond\n', '/p/Plan.md')

@@ -167,9 +167,11 @@ export class ShownText {
   ): void {
     const editor = this.#editor
     if (editor.isFocused()) readCursor(editor.prosemirrorView)
+    // An old text that is back as it was brings back what it says, and takes nothing out.
+    const known = base === markdown ? undefined : base
     const written = new WrittenText(
       editor,
-      isEdited ? mergeTexts(base, this.toMarkdown(), markdown) : markdown,
+      isEdited ? mergeTexts(known, this.toMarkdown(), markdown) : markdown,
     )
     written.goOnFrom(this.#now.written)
     const { addedTitle, blocks } = withTitle(written, this.isTitleAdded ? this.title : fileTitle)

@@ -2,7 +2,7 @@ import { ORPCError } from '@orpc/client'
 import { useEffect, useRef, useState } from 'react'
 import { trackTaskOpenFailed } from '../base/analytics.ts'
 import { onChangeAround, onProjectReadAnew } from '../files/project-files.ts'
-import { MISSING_MS, REST_MS } from '../surface/written-files.ts'
+import { MISSING_MS, REST_MS } from '../surface/read-at-rest.ts'
 import type { PreviewFile } from './preview-file.ts'
 
 export type PreviewFailure = 'failed' | 'gone' | 'too-large'

@@ -8,9 +8,10 @@ import { ValueStore } from '../base/value-store.ts'
 import { onChangeAround, onProjectReadAnew } from '../files/project-files.ts'
 import { type AgentRead, AgentReads } from './agent-reads.ts'
 import type { LiveResourceContent } from './live-readers.ts'
+import { readAtRest } from './read-at-rest.ts'
 import { answerResourceRequests, type FileRename } from './resource-requests.ts'
 import { EditedText, type StoredText, storedTexts, type TextStore, UnreadableContent } from './stored-text.ts'
-import { ReplacedTexts, readAtRest } from './written-files.ts'
+import { ReplacedTexts } from './written-files.ts'
 
 /** What a surface knows of its own content. None of these changes counts as an edit. */
 export interface ResourceContent {
@@ -120,6 +121,8 @@ export class ResourceSession {
   /** How many of the edits are stored. */
   #savedEditCount = 0
   #isReading = false
+  /** It is looked at. */
+  #followers = 0
   #isConnected = false
   #retry: ReturnType<typeof setTimeout> | undefined
   #declined: OverwriteDeclined | undefined
@@ -269,7 +272,12 @@ export class ResourceSession {
     const { filePath } = this.#tab
     const refresh = () => void this.refresh()
     // A Task's own data lies in the project's folder too, which may have been away.
-    return filePath === undefined ? onProjectReadAnew(refresh) : onChangeAround(filePath, refresh)
+    const stop = filePath === undefined ? onProjectReadAnew(refresh) : onChangeAround(filePath, refresh)
+    this.#followers++
+    return () => {
+      this.#followers--
+      stop()
+    }
   }
 
   /** Shows what an agent or another program has written since. */
@@ -296,6 +304,12 @@ export class ResourceSession {
 
   get #isReady(): boolean {
     return this.state.get().status === 'ready'
+  }
+
+  /** And not in the chat, a list or another program. */
+  get #isUserThere(): boolean {
+    const isElsewhere = document.activeElement?.closest('[data-keyboard-place="beside"], [role="tree"]')
+    return this.#followers > 0 && document.hasFocus() && !isElsewhere
   }
 
   /** Something of the user's is on screen alone, also while it is being saved. */
@@ -454,7 +468,6 @@ export class ResourceSession {
   /** Looks for what others have written since, and brings it into the content. False where a file has gone. */
   async #takeOver(tab: WorkspaceTab, reason: 'refresh' | 'save'): Promise<boolean> {
     const load = this.#loadCount
-    const noticed = performance.now()
     const theirs = await readAtRest(this.#store, tab, this.#stored, this.#awaited?.text)
     if (!theirs) return false
     // Whoever has put it back may have written in it.
@@ -470,7 +483,7 @@ export class ResourceSession {
     if (theirs.text === undefined) return true
     if (this.content.merge) {
       const read = theirs.text === this.#awaited?.text ? this.#awaited.read : undefined
-      const known = read?.content ?? this.#replaced.baseOf(theirs.text, base, noticed).text
+      const known = read?.content ?? this.#replaced.baseOf(theirs.text, base, this.#isUserThere)
       if (read) read.content = theirs.text
       this.#awaited = undefined
       // Who hadn't read what was saved here hasn't taken it out.

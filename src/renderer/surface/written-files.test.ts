@@ -24,7 +24,7 @@ test.each<[string, string, string]>([
 ])('who %s has read the text that it was made from', (_, text, expected) => {
   const replaced = new ReplacedTexts()
   for (const stored of [FIRST, SECOND]) replaced.add({ text: stored })
-  expect(replaced.baseOf(text, { text: THIRD }, performance.now()).text).toBe(expected)
+  expect(replaced.baseOf(text, { text: THIRD }, true)).toBe(expected)
 })
 
 test.each([
@@ -43,24 +43,22 @@ test.each([
 ])('%s', (_, texts, theirs, read) => {
   const replaced = new ReplacedTexts()
   for (const text of texts.slice(0, -1)) replaced.add({ text })
-  expect(replaced.baseOf(theirs, { text: texts.at(-1)! }, performance.now()).text).toBe(texts[read])
+  expect(replaced.baseOf(theirs, { text: texts.at(-1)! }, true)).toBe(texts[read])
 })
 
-test('who adds a row to a table has not read the cell that was written since', () => {
-  const tableOf = (rows: string[][]) =>
-    JSON.stringify(
-      { rows: rows.map(([id, text]) => ({ cells: text ? { 'field-text': text } : {}, id })) },
-      null,
-      2,
-    )
-  const [first, last] = [
-    ['row-1', 'Anna'],
-    ['row-4', 'Ben'],
-  ]
-  const before = tableOf([first!, ['row-2'], last!])
+const tableOf = (rows: Record<string, string>) =>
+  JSON.stringify({ rows: Object.entries(rows).map(([id, stage]) => ({ cells: stage ? { stage } : {}, id })) })
+
+test.each([
+  ['adds a row', { a: 'Open', b: '', c: 'Done', d: 'New' }],
+  ['sets a cell to what another one was set to', { a: 'Open', b: '', c: 'Late' }],
+  ['moves a row', { c: 'Done', a: 'Open', b: '' }],
+])('who %s has not read the cell that was written since', (_, theirs) => {
   const replaced = new ReplacedTexts()
+  const before = tableOf({ a: 'Open', b: '', c: 'Done' })
   replaced.add({ text: before })
-  const newest = { text: tableOf([first!, ['row-2', 'Clara'], last!]) }
-  const theirs = tableOf([first!, ['row-3', 'Dora'], ['row-2'], last!])
-  expect(replaced.baseOf(theirs, newest, performance.now()).text).toBe(before)
+  replaced.add({ text: tableOf({ a: 'Open', b: 'Late', c: 'Done' }) })
+  const newest = { text: tableOf({ a: 'Late', b: 'Late', c: 'Done' }) }
+  const written = JSON.stringify(JSON.parse(tableOf(theirs)), null, 2)
+  expect(replaced.baseOf(written, newest, true)).toBe(before)
 })

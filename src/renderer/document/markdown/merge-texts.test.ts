@@ -89,3 +89,10 @@ test.each<[string, string, Change, Change, string?]>([
   const merged = mergeTexts(base, base.replace(...mine), base.replace(...theirs))
   expect(merged).toBe(expected)
 })
+
+test('an old text brings back what was taken out, and no other version of a line', () => {
+  const old = 'One two three.\n\ngone\n\n- four\n- five\n\nlast\n'
+  const mine = 'One two three and more.\n\nnew\n\n- 4\n- five\n'
+  expect(mergeTexts(undefined, mine, old)).toBe(`${mine}\nlast\n`)
+  expect(mergeTexts(undefined, 'One two 3.\n\nlast\n', old)).toBe(old.replace('three', '3'))
+})

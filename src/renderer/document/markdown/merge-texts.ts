@@ -5,6 +5,7 @@ import {
   findParts,
   type Keyed,
   mergeChanges,
+  stretches,
   type Versions,
 } from './merge-changes.ts'
 
@@ -35,24 +36,38 @@ const END = 'end of the text'
 
 /**
  * The text that comes out when two people have changed one: each line as the one who touched it left it, and of a line
- * that both have changed each word. Where that can't be told both versions stay.
+ * that both have changed each word. Where that can't be told both versions stay. Without a base it is mine, with
+ * the lines of theirs that it has none for.
  */
-export function mergeTexts(base: string, mine: string, theirs: string): string {
+export function mergeTexts(base: string | undefined, mine: string, theirs: string): string {
   if (mine === base || mine === theirs) return theirs
   if (theirs === base) return mine
   // A byte order mark belongs to the file, not to its first line.
   const [mark] = /^\ufeff?/.exec(theirs)!
-  const [before, ours, others] = [base, mine, theirs].map(text =>
-    linesOf(text.replace(/^\ufeff/, '').replace(TRAILERS, '')),
-  )
-  takeNumbersOf(before!, ours!, others!)
-  takeNumbersOf(before!, others!, ours!)
+  const read = (text: string) => linesOf(text.replace(/^\ufeff/, '').replace(TRAILERS, ''))
+  const [ours, others] = [read(mine), read(theirs)]
+  const before = base === undefined ? sharedLines(ours, others) : read(base)
+  takeNumbersOf(before, ours, others)
+  takeNumbersOf(before, others, ours)
   // How a text ends says nothing where there is none.
   const lines =
-    ours!.length === 1
-      ? others!
-      : mergeChanges(before!, ours!, others!, others!.length === 1 ? { settle: mergeLines } : MERGING)
+    ours.length === 1
+      ? others
+      : mergeChanges(before, ours, others, others.length === 1 ? { settle: mergeLines } : MERGING)
   return mark + lines.map((line, index) => gapOf(line, lines[index - 1]) + textOf(line)).join('')
+}
+
+/** Those of theirs that mine have, if only in other words, or have another line for. */
+function sharedLines(mine: readonly Line[], theirs: readonly Line[]): Line[] {
+  const shared: Line[] = []
+  for (const { from, index, next, place } of stretches(findParts(theirs, mine), mine.length)) {
+    const lines = theirs.slice(from, index)
+    const alike = findAlike(lines, mine.slice(next, place), textWordsOf, isStill)
+    let others = place - next - alike.filter(line => line !== undefined).length
+    shared.push(...lines.filter((_, line) => alike[line] !== undefined || others-- > 0))
+    shared.push(...theirs.slice(index, index + 1))
+  }
+  return shared.map(line => ({ ...line }))
 }
 
 const MERGING = {
