@@ -32,6 +32,7 @@ import { tableKeys } from './table/table-keys.ts'
 import { textVersion } from './text-version.ts'
 import { typedLinks } from './typed-links.ts'
 import { typedOver } from './typed-over.ts'
+import { undoSteps } from './undo-steps.ts'
 import { uniqueIds } from './unique-ids.ts'
 import { clickBelowEnd } from './write-at-end.ts'
 import { writeBelow } from './write-below.ts'
@@ -72,6 +73,7 @@ export const documentExtensions = (): Extension[] => [
   textVersion(),
   typedLinks(),
   typedOver(),
+  undoSteps(),
   uniqueIds(),
   writeBelow(),
 ]

@@ -2,6 +2,7 @@ import './page.css'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { followColorScheme, markPlatform } from '../base/page-preferences.ts'
+import { undoTypedWordsTogether } from '../controls/field-undo.ts'
 import { keepFocusOfDisabled } from '../controls/kept-focus.ts'
 import { tellLostAnimationEnds } from '../controls/lost-animation-ends.ts'
 import { dropStrayPresses } from '../controls/stray-presses.ts'
@@ -16,6 +17,7 @@ export async function startPage(): Promise<void> {
   if (transparent) makePageTransparent(element)
   followColorScheme()
   markPlatform()
+  undoTypedWordsTogether()
   tellLostAnimationEnds(document.body)
   dropStrayPresses(window)
   keepFocusOfDisabled(window)
