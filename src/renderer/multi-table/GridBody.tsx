@@ -19,19 +19,12 @@ export interface GridBodyProps {
   columns: ColumnWindow | undefined
   events: Omit<ComponentProps<'tbody'>, 'children' | 'className' | 'ref'>
   look: GridLook
+  /** There are too many rows to draw all of them. */
+  isVirtual: boolean
   openCell: CellPosition | undefined
   rows: readonly MultiTableRow[]
+  scrollAreaRef: RefObject<HTMLElement | null>
   state: EditorState
-}
-
-export function GridBody(props: GridBodyProps) {
-  return (
-    <tbody className="block" {...props.events}>
-      {props.rows.map((row, index) => (
-        <GridRow {...rowProps(props, row, index)} key={row.id} />
-      ))}
-    </tbody>
-  )
 }
 
 const INITIAL_VIEWPORT = { height: INITIAL_VIEWPORT_HEIGHT_PX, width: 0 }
@@ -49,12 +42,12 @@ function useSameIds(rows: readonly MultiTableRow[]): readonly string[] {
   return known.current.ids
 }
 
-/** Draws the rows near the visible part, the one that has the keyboard, and the one that a selection was extended to. */
-export function VirtualGridBody({
-  scrollAreaRef,
-  ...props
-}: GridBodyProps & { scrollAreaRef: RefObject<HTMLElement | null> }) {
-  const { look, openCell, rows, state } = props
+/**
+ * Draws all rows, or of very many those near the visible part, the one that has the keyboard, and the one that a selection
+ * was extended to. A table that others make longer keeps its elements, and with them what is being typed.
+ */
+export function GridBody(props: GridBodyProps) {
+  const { isVirtual, look, openCell, rows, scrollAreaRef, state } = props
   const { editor } = look
   const sample = useRef(FIRST_SCROLL_SAMPLE)
   const inWindow = useRef<readonly number[]>([])
@@ -80,35 +73,39 @@ export function VirtualGridBody({
     count: rows.length,
     directDomUpdates: true,
     directDomUpdatesMode: 'position',
+    enabled: isVirtual,
     estimateSize,
     getItemKey,
     getScrollElement: () => scrollAreaRef.current,
+    initialOffset: () => scrollAreaRef.current?.scrollTop ?? 0,
     initialRect: INITIAL_VIEWPORT,
     measureElement: measureRow,
     overscan: ROW_OVERSCAN,
     rangeExtractor,
     useAnimationFrameWithResizeObserver: true,
   })
-  const items = virtualizer.getVirtualItems()
+  const drawn = isVirtual ? virtualizer.getVirtualItems().map(({ index }) => index) : [...rows.keys()]
 
   // What is scrolled away is stored. A cell that is opened out of view is about to be scrolled there.
   const openIndex = openCell ? rowIndexOf(rows, openCell.rowId) : -1
   const wasInWindow = useRef(false)
   useLayoutEffect(() => {
-    const isInWindow = inWindow.current.includes(openIndex)
+    const isInWindow = isVirtual && inWindow.current.includes(openIndex)
     if (openIndex !== -1 && wasInWindow.current && !isInWindow) editor.commitEdit()
     wasInWindow.current = isInWindow
   })
 
   return (
-    <tbody className="relative block" ref={virtualizer.containerRef} {...props.events}>
-      {items.map(({ index }) => {
+    <tbody
+      // The kit leaves its heights and places on the elements.
+      className={isVirtual ? 'relative block' : 'block h-auto!'}
+      ref={isVirtual ? virtualizer.containerRef : undefined}
+      {...props.events}
+    >
+      {drawn.map(index => {
         const row = rows[index]
-        return (
-          row && (
-            <GridRow {...rowProps(props, row, index)} key={row.id} measure={virtualizer.measureElement} />
-          )
-        )
+        const measure = isVirtual ? virtualizer.measureElement : undefined
+        return row && <GridRow {...rowProps(props, row, index)} key={row.id} measure={measure} />
       })}
     </tbody>
   )

@@ -85,7 +85,7 @@ export const GridRow = memo(function GridRow({
         measure && 'absolute left-0',
         dropSide &&
           'after:pointer-events-none after:absolute after:inset-x-0 after:z-20 after:h-0.5 after:bg-(--multi-table-accent)',
-        dropSide && !measure && 'relative',
+        dropSide && !measure && 'relative top-auto!',
         dropSide === 'top' && 'after:top-0',
         dropSide === 'bottom' && 'after:bottom-0',
       )}

@@ -9,7 +9,7 @@ import { columnWindow, WINDOW_STEP_PX } from './column-window.ts'
 import { copyCells, pasteCells } from './copy-paste.ts'
 import type { EditorState } from './editor-state.ts'
 import type { OpenFile } from './editor-types.ts'
-import { GridBody, type GridBodyProps, VirtualGridBody } from './GridBody.tsx'
+import { GridBody, type GridBodyProps } from './GridBody.tsx'
 import { GridHeader } from './GridHeader.tsx'
 import type { GridLook } from './GridRow.tsx'
 import { type CellPosition, fieldIndexOf, selectionBounds } from './grid-cells.ts'
@@ -95,8 +95,6 @@ export function GridView(props: GridViewProps) {
     onKeyDownCapture: input.handleEditorKey,
     onPointerDown: input.handlePress,
   }
-  const body = { bounds, columns, events, look, openCell, rows, state }
-
   function followPress(event: PointerEvent) {
     if (cellElementOf(event.target)) return
     const isInScrollArea = event.currentTarget.contains(event.target as Node)
@@ -147,7 +145,17 @@ export function GridView(props: GridViewProps) {
               resizingFieldId={state.resizingFieldId}
               sorts={view.sorts ?? NO_SORTS}
             />
-            {isVirtual ? <VirtualGridBody {...body} scrollAreaRef={scrollAreaRef} /> : <GridBody {...body} />}
+            <GridBody
+              bounds={bounds}
+              columns={columns}
+              events={events}
+              isVirtual={isVirtual}
+              look={look}
+              openCell={openCell}
+              rows={rows}
+              scrollAreaRef={scrollAreaRef}
+              state={state}
+            />
           </table>
           <ColumnMarks fields={fields} state={state} widths={widths} />
           <div className="sticky left-0 flex h-10 w-fit items-center">

@@ -14,6 +14,7 @@ import {
   filterMultiTableRows,
   gatherSearchTexts,
   type MultiTableDocument,
+  type MultiTableField,
   type MultiTableView,
   sortMultiTableRows,
 } from '../../shared/multi-table/index.ts'
@@ -27,10 +28,11 @@ import { EditorToolbar } from './EditorToolbar.tsx'
 import { NOTHING_CHECKED } from './editor-state.ts'
 import type { OpenFile } from './editor-types.ts'
 import { GridView } from './GridView.tsx'
-import { heldRows, isSameCell } from './grid-cells.ts'
+import { heldFields, heldRows, isSameCell } from './grid-cells.ts'
 import { isGridBackgroundTarget, isInOverlay, isTextField } from './grid-targets.ts'
 import { followRecordKey } from './record-keys.ts'
 import type { TableSelection } from './selection-report.ts'
+import { reportTableCursor, tableCursorOf } from './table-cursor.ts'
 import { TableEditor, type TableHost } from './table-editor.ts'
 import { historyShortcut } from './table-history.ts'
 import { type ContentSize, useEditorLayout } from './use-editor-layout.ts'
@@ -72,13 +74,12 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
   const rootRef = useRef<HTMLDivElement>(null)
   const scrollAreaRef = useRef<HTMLDivElement>(null)
 
-  const view = activeViewOf(document.views, state.activeViewId)
+  const isTyping = openCell !== undefined
+  const view = useHeldView(activeViewOf(document.views, state.activeViewId), isTyping)
+  const fields = useHeldFields(document.fields, openCell?.fieldId)
   const { fieldOrder, filterConjunction, filters, hiddenFieldIds, sorts } = view
   // The view is another one with every letter of a search. With other fields all cells would be drawn anew.
-  const ordered = useMemo(
-    () => orderedFieldsOf(document.fields, { fieldOrder }),
-    [document.fields, fieldOrder],
-  )
+  const ordered = useMemo(() => orderedFieldsOf(fields, { fieldOrder }), [fieldOrder, fields])
   const visible = useMemo(() => visibleFieldsOf(ordered, { hiddenFieldIds }), [hiddenFieldIds, ordered])
   const typed = useGatheredSearch(view, document)
   const { search, conditions, conjunction } = useTypedLater({ ...view, search: typed })
@@ -93,7 +94,6 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
     () => filterMultiTableRows(sorted, document.fields, search, conditions, conjunction),
     [conditions, conjunction, document.fields, search, sorted],
   )
-  const isTyping = openCell !== undefined
   const rows = useMemo(
     () => (isTyping ? heldRows(editor.shown.rows, matching, allRows) : matching),
     [allRows, editor, isTyping, matching],
@@ -130,6 +130,13 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
   }, [document.title, editor, loaded, title])
 
   const keyboard = useKeptKeyboard(editor, rootRef)
+  const { selectionKey } = props
+  const { hasKeyboard } = keyboard
+  useEffect(() => {
+    if (selectionKey === undefined) return undefined
+    const focused = () => (hasKeyboard.current ? (window.document.activeElement ?? undefined) : undefined)
+    return reportTableCursor(selectionKey, () => tableCursorOf(editor, focused()))
+  }, [editor, hasKeyboard, selectionKey])
   const isNewHidden = state.newRow?.place === 'hidden' && !state.newRow.isCard
   useLayoutEffect(() => {
     // Or the cell that was chosen before would have the keyboard again, and what is typed for the new record.
@@ -268,6 +275,7 @@ function useKeptKeyboard(editor: TableEditor, rootRef: RefObject<HTMLElement | n
     place?.focus({ preventScroll: true })
   })
   return {
+    hasKeyboard: isHere,
     onBlur: () => {
       isHere.current = false
     },
@@ -280,6 +288,25 @@ function useKeptKeyboard(editor: TableEditor, rootRef: RefObject<HTMLElement | n
       if (target === root && editor.state.get().activeCell) editor.focusActiveCell()
     },
   }
+}
+
+/** Others may change the view. Whoever types in a cell gets another one when that is closed. */
+function useHeldView(view: MultiTableView, isTyping: boolean): MultiTableView {
+  const shown = useRef(view)
+  const held = isTyping ? shown.current : view
+  useLayoutEffect(() => {
+    shown.current = held
+  })
+  return held
+}
+
+function useHeldFields(fields: MultiTableField[], openId: string | undefined): MultiTableField[] {
+  const shown = useRef(fields)
+  const held = useMemo(() => heldFields(shown.current, fields, openId), [fields, openId])
+  useLayoutEffect(() => {
+    shown.current = held
+  })
+  return held
 }
 
 /** The records follow a moment after the letters that are typed in a search or a condition; another view comes at once. */

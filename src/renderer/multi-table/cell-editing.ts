@@ -1,4 +1,4 @@
-import type { MultiTableRow } from '../../shared/multi-table/index.ts'
+import type { MultiTableField, MultiTableRow } from '../../shared/multi-table/index.ts'
 import type { EditableCellValue } from './editor-types.ts'
 import { type CellPosition, isSameCell } from './grid-cells.ts'
 
@@ -11,7 +11,8 @@ export interface CellEdit {
   originalOptions?: readonly string[]
   /** Why something else is stored than what was typed. */
   problem?: string
-  /** All records as they were when it was opened. */
+  /** The column as it was when the cell was opened, and all records. */
+  field: MultiTableField
   rows: readonly MultiTableRow[]
   /** The key that opened the cell. */
   typeAhead?: string
@@ -24,14 +25,10 @@ let lastId = 0
 /** The same edit when the cell is open already. */
 export function beginEdit(
   current: CellEdit | undefined,
-  {
-    options,
-    ...edit
-  }: Omit<CellEdit, 'draftOptions' | 'id' | 'originalOptions'> & {
-    options: readonly string[] | undefined
-  },
+  edit: Omit<CellEdit, 'draftOptions' | 'id' | 'originalOptions'>,
 ): CellEdit {
   if (current && isSameCell(current.cell, edit.cell)) return current
+  const { options } = edit.field
   return { ...edit, draftOptions: options, id: ++lastId, originalOptions: options }
 }
 

@@ -44,6 +44,12 @@ export function insertField(
   return { ...document, fields: document.fields.toSpliced(index + place, 0, field), views }
 }
 
+/** The table with a column that has gone, if it has. */
+export function withField(document: MultiTableDocument, field: MultiTableField): MultiTableDocument {
+  if (document.fields.some(({ id }) => id === field.id)) return document
+  return { ...document, fields: [...document.fields, field] }
+}
+
 export function reorderFields(
   document: MultiTableDocument,
   viewId: string,

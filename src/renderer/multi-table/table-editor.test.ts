@@ -97,14 +97,16 @@ test('what a host had to store of an open cell is one step with its end, and goe
   expect(texts()[0]).toBe('dr')
 })
 
-test('the active cell stays on its record, and goes to the next one when that is gone', () => {
+test('the active cell stays on its record, and goes to the next one only when its user has taken that away', () => {
   const { editor, host } = openEditor()
   const cell = (rowId: string) => ({ fieldId: 'field-text', rowId })
   editor.selectCell(cell('row-blank-2'))
   host.setDocument(document => ({ ...document, rows: document.rows.toReversed() }))
   expect(editor.state.get().activeCell).toEqual(cell('row-blank-2'))
-  host.setDocument(document => ({ ...document, rows: document.rows.toSpliced(1, 1) }))
+  editor.change(document => ({ ...document, rows: document.rows.toSpliced(1, 1) }))
   expect(editor.state.get().activeCell).toEqual(cell('row-blank'))
+  host.setDocument(document => ({ ...document, rows: document.rows.slice(0, 1) }))
+  expect(editor.state.get().activeCell).toBeUndefined()
 })
 
 test('words that are marked in a cell are copied as long as it is the selected one', () => {

@@ -20,7 +20,7 @@ import { clampColumnWidth, columnWidthMap } from './column-widths.ts'
 import { CELL_KINDS } from './editor-components.ts'
 import { type EditorState, NO_CELLS, NOTHING_CHECKED } from './editor-state.ts'
 import type { EditableCellValue, OpenCell } from './editor-types.ts'
-import { addField, insertField } from './field-changes.ts'
+import { addField, insertField, withField } from './field-changes.ts'
 import {
   type CellPosition,
   cellBeside,
@@ -61,6 +61,9 @@ export class TableEditor {
   shown: ShownCells = { fields: [], rows: [] }
   /** From here a Shift-click checks. */
   anchorRowId: string | undefined
+  /** The user has changed the table himself, and what is shown now came of that. */
+  #isChangedHere = false
+  #isOwnChange = false
   #closeCell: ((isKept: boolean) => void) | undefined
   #stopGesture: (() => void) | undefined
   /** The host's table with and without what stands in the open cell, once it had to keep that. */
@@ -98,6 +101,7 @@ export class TableEditor {
   /** Changes with the same step name, one after the other, are taken back as one. */
   change(update: (document: MultiTableDocument) => MultiTableDocument, step?: string): void {
     this.history.nameStep(step)
+    this.#isChangedHere = true
     this.host.setDocument(update)
   }
 
@@ -113,6 +117,7 @@ export class TableEditor {
     if (!document) return false
     this.cancelEdit()
     const changed = firstChange(this.host.document, document, this.shown)
+    this.#isChangedHere = true
     this.host.setDocument(document)
     // It may lie far away. Who doesn't see what came back takes back more.
     if (changed && this.state.get().activeCell) this.selectCell(changed)
@@ -135,7 +140,7 @@ export class TableEditor {
     const edit = beginEdit(current, {
       cell,
       draftValue: draftOf(field, value, typed),
-      options: field.options,
+      field,
       originalValue: value,
       rows: this.host.document.rows,
       typeAhead: typed,
@@ -453,6 +458,8 @@ export class TableEditor {
   /** Drops what the table doesn't hold any more. */
   followDocument(document: MultiTableDocument): void {
     this.history.follow(document)
+    this.#isOwnChange = this.#isChangedHere
+    this.#isChangedHere = false
     const { activeViewId, cellRange, checkedRows, columnSizing, selectedColumnId } = this.state.get()
     const hasField = (fieldId: string) => document.fields.some(({ id }) => id === fieldId)
     const has = (cell: CellPosition) => hasField(cell.fieldId) && rowIndexOf(document.rows, cell.rowId) !== -1
@@ -483,20 +490,23 @@ export class TableEditor {
       this.selectAndFocusCell({ fieldId: fields[0].id, rowId: newRow.id })
   }
 
-  /** The active cell stays on its record while that is shown; else what came into its place gets it. */
+  /**
+   * The active cell stays on its record while that is shown. Who has taken it away himself goes on with what came into its
+   * place; if others have, the next letter must not change a record that nobody has chosen.
+   */
   followShownCells(shown: ShownCells): void {
     const before = this.shown
     this.shown = shown
     this.#goToNewRow(shown)
     const edit = this.edit.get()
     if (edit && !isShown(edit.cell, shown)) {
-      // Others have taken its column away. The rest of the word must not go into the next one.
+      // The rest of the word must not go into another one.
       this.commitEdit()
       this.clearCellSelection()
     }
     const { activeCell } = this.state.get()
     if (!activeCell || isShown(activeCell, shown)) return
-    const row = sameOrNext(activeCell.rowId, before.rows, shown.rows)
+    const row = this.#isOwnChange && sameOrNext(activeCell.rowId, before.rows, shown.rows)
     const field = sameOrNext(activeCell.fieldId, before.fields, shown.fields)
     if (row && field) this.selectCell({ fieldId: field.id, rowId: row.id })
     else this.clearCellSelection()
@@ -524,14 +534,16 @@ function draftOf(field: MultiTableField, value: EditableCellValue, typed?: strin
 const stepOf = ({ id }: CellEdit) => `cell ${id}`
 
 /**
- * An edit that changed nothing leaves what others have written there meanwhile. One that did brings back the record that
- * they have deleted.
+ * An edit that changed nothing leaves what others have written there meanwhile. One that did brings back the record or the
+ * column that they have deleted.
  */
 function storeEdit(document: MultiTableDocument, edit: CellEdit): MultiTableDocument {
-  const { cell, draftOptions, draftValue, originalOptions, originalValue, rows } = edit
+  const { cell, draftOptions, draftValue, field, originalOptions = [], originalValue, rows } = edit
   const written = isSameValue(draftValue, originalValue)
     ? document
-    : writeCells(withRecord(document, cell.rowId, rows), [{ ...cell, value: draftValue }])
+    : writeCells(withField(withRecord(document, cell.rowId, rows), field), [{ ...cell, value: draftValue }])
   if (!draftOptions || sameOptionLists(draftOptions, originalOptions)) return written
-  return changeMultiTableField(written, cell.fieldId, { options: [...draftOptions] }).document
+  const { options = [] } = written.fields.find(({ id }) => id === cell.fieldId) ?? {}
+  const ofOthers = options.filter(option => !originalOptions.includes(option))
+  return changeMultiTableField(written, cell.fieldId, { options: [...draftOptions, ...ofOthers] }).document
 }

@@ -20,6 +20,7 @@ import { mergeTables } from './merge-tables.ts'
 import type { TableHost } from './table-editor.ts'
 import { withoutStep } from './table-history.ts'
 import { readTableText, tableFilePieces, tableTaskPieces, WrittenRows } from './table-text.ts'
+import { agentReadsOf } from './tools/known-table.ts'
 
 const UNTITLED = 'Untitled'
 
@@ -103,6 +104,13 @@ export class TableSession {
   /** The table with what stands in open cells, for whoever takes it elsewhere. */
   readonly takeTable = (): MultiTableDocument =>
     this.#withOpenCells(this.document.get() ?? createDefaultMultiTableDocument())
+
+  /** An agent may have read the table as a text. */
+  noteTextRead(runId: string | undefined): void {
+    const read = this.resource.agentReads.of(runId)
+    const reads = agentReadsOf(this.resource.tab.id)
+    if (read.content !== undefined && read.time > reads.of(runId).time) reads.note(read.content, runId)
+  }
 
   readonly announceTitle = (title: string): void => {
     dispatchTitleDraftEvent('corvana:workspace-title-draft', {

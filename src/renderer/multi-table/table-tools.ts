@@ -44,7 +44,8 @@ async function execute(
   if (signal.aborted || !document || session.resource.state.get().status !== 'ready') {
     return toolFailure(CANCELLED)
   }
-  const { document: changed, result } = runMultiTableTool(document, toolName, args, id)
+  session.noteTextRead(runId)
+  const { document: changed, result } = runMultiTableTool(document, toolName, args, id, id, runId)
   if (changed === document) return result
   runWithEditOrigin(runId, () => session.setDocument(() => changed))
   if (changed.title !== document.title) {

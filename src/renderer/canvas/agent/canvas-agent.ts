@@ -40,6 +40,8 @@ export interface CanvasToolContext {
   /** What agents have made in the conversation, the oldest first. */
   conversationArtifacts: readonly MessageArtifact[]
   projectId: string | undefined
+  /** The agent's, which knows what it has read. */
+  runId: string | undefined
   signal: AbortSignal
   /**
    * Makes one change of the canvas: as soon as the user's hand is off it and his cursor isn't in what it changes, and all
@@ -154,6 +156,7 @@ export class CanvasAgent {
         knownProps: shape => this.#known.propsOf(shape, runId),
         noteRead: shape => this.#known.noteRead(shape, runId),
         projectId,
+        runId,
         selectedIds: () => this.#selections.get(runId) ?? editor.getSelectedShapeIds(),
         signal,
       })

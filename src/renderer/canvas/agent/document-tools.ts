@@ -41,6 +41,7 @@ export async function runDocumentTool(
   const [documents, tools] = await Promise.all([loadDocumentKit(), loadBlockTools()])
   const call = { args, context, kit: { ...documents, ...tools }, toolName }
   if (toolName.startsWith('multitable_')) return changeTable(call)
+  if (isReadingTool(toolName)) call.kit.noteReadTables(targetDocument(call).blocks, context.runId)
   return Object.hasOwn(TOOLS, toolName) ? TOOLS[toolName]!(call) : context.edit(() => changeBlocks(call))
 }
 
@@ -223,7 +224,7 @@ function changeTable(call: DocumentCall): ToolResult | Promise<ToolResult> {
   const { args, context, kit, toolName } = call
   const run = () => {
     const { blocks, shape } = targetDocument(call, 'document containing the multi-dimensional table')
-    const outcome = kit.applyEmbeddedTableTool(blocks, toolName, args, shape.id)
+    const outcome = kit.applyEmbeddedTableTool(blocks, toolName, args, shape.id, context.runId)
     if (outcome.changed) store(call, shape, outcome.blocks, '', () => ({}))
     return outcome.result
   }

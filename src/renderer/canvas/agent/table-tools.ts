@@ -5,6 +5,7 @@ import {
   storableMultiTableDocument,
 } from '../../../shared/multi-table/index.ts'
 import {
+  agentReadsOf,
   buildMultiTableFromToolInput,
   runMultiTableTool,
   toCreatedTableToolView,
@@ -19,7 +20,7 @@ const storedTable = (document: MultiTableDocument) =>
   JSON.parse(JSON.stringify(storableMultiTableDocument(document)))
 
 export async function runTableTool(context: CanvasToolContext, toolName: string, args: PlainRecord) {
-  const { edit, editor } = context
+  const { edit, editor, runId } = context
   if (toolName === 'multitable_create') {
     const document = buildMultiTableFromToolInput(args)
     const id = await edit(() => {
@@ -27,13 +28,14 @@ export async function runTableTool(context: CanvasToolContext, toolName: string,
       if (!editor.getShape(id)) throw new Error('Created multi-dimensional table was not found.')
       return id
     })
+    agentReadsOf(id).note(document, runId)
     return toolSuccess(toCreatedTableToolView(document, id), 'Multi-dimensional table created.')
   }
   const run = () => {
     const shape = targetShape(context, args, 'multi-table', 'multi-dimensional table')
     const read = readMultiTableDocument(shape.props.document)
     if (read.kind === 'invalid') throw new Error(read.error)
-    const outcome = runMultiTableTool(read.document, toolName, args, shape.id)
+    const outcome = runMultiTableTool(read.document, toolName, args, shape.id, shape.id, runId)
     if (outcome.document !== read.document) {
       assertUnlocked(editor, [shape.id])
       const props = { document: storedTable(outcome.document) }

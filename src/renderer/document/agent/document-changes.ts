@@ -193,13 +193,14 @@ export function changeBlocks(call: DocumentToolCall): ToolResult | Promise<ToolR
 
 /** Carries out a tool on a table that stands in the document. */
 export async function changeTable(call: DocumentToolCall): Promise<ToolResult> {
-  const { args, session, toolName } = call
+  const { args, options, session, toolName } = call
   const { editor, resource } = session
   const { blocks, changed, result } = applyEmbeddedTableTool(
     blocksOf(editor),
     toolName,
     args,
     resource.tab.id,
+    options.runId,
   )
   if (!changed) return result
   const { message, success } = await change(call, () => show(editor, blocks), result.message)

@@ -21,6 +21,7 @@ import {
   type DocumentToolCall,
   updateDocument,
 } from './document-changes.ts'
+import { noteReadTables } from './embedded-table.ts'
 import { KnownText } from './known-text.ts'
 import { listBlocks } from './listed-blocks.ts'
 import { TypedBlocks } from './typed-blocks.ts'
@@ -52,7 +53,10 @@ export function documentBridge(session: DocumentSession): AgentBridge {
           session,
           typed,
         })
-        if (READING_TOOLS.has(toolName) && result.success) agentReads.note(session.toMarkdown(), runId)
+        if (READING_TOOLS.has(toolName) && result.success) {
+          agentReads.note(session.toMarkdown(), runId)
+          noteReadTables(blocksOf(session.editor), runId)
+        }
         hasFailed ||= !result.success
         return result
       }

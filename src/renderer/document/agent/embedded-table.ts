@@ -7,7 +7,7 @@ import {
   serializeMultiTableDocument,
 } from '../../../shared/multi-table/index.ts'
 import { isRecord, trimmedText } from '../../../shared/unknown-values.ts'
-import { runMultiTableTool } from '../../multi-table/index.ts'
+import { agentReadsOf, runMultiTableTool } from '../../multi-table/index.ts'
 
 /** Tables inside a document, as agents change them. Their text is a prop of their block. */
 
@@ -61,6 +61,14 @@ export function setEmbeddedTableFile(blocks: readonly AgentBlock[], args: Member
   return withTable(blocks, block, { ...table, rows })
 }
 
+/** Who reads a document has read the tables in it. */
+export function noteReadTables(blocks: readonly AgentBlock[], runId: string | undefined): void {
+  for (const { id, props, type } of blocks) {
+    const text = type === 'multiTable' ? props?.document : undefined
+    if (id !== undefined && typeof text === 'string') agentReadsOf(id).note(text, runId)
+  }
+}
+
 export interface EmbeddedTableOutcome {
   blocks: readonly AgentBlock[]
   changed: boolean
@@ -73,6 +81,7 @@ export function applyEmbeddedTableTool(
   toolName: string,
   args: Members,
   documentId: string,
+  runId?: string,
 ): EmbeddedTableOutcome {
   const refuse = (message: string): EmbeddedTableOutcome => ({
     blocks,
@@ -89,7 +98,7 @@ export function applyEmbeddedTableTool(
   if (!found) return refuse('The requested embedded multi-dimensional table was not found.')
   const { block, table } = found
   if (!table) return refuse('The embedded multi-dimensional table is invalid and was left unchanged.')
-  const { document, result } = runMultiTableTool(table, toolName, args, documentId, blockId)
+  const { document, result } = runMultiTableTool(table, toolName, args, documentId, blockId, runId)
   const changed = result.success && document !== table
   return { blocks: changed ? withTable(blocks, block, document) : blocks, changed, result }
 }

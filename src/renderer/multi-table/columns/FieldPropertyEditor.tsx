@@ -27,6 +27,8 @@ export interface FieldPropertyEditorProps {
 }
 
 export function FieldPropertyEditor({ field, onChange, onClose, openedAt }: FieldPropertyEditorProps) {
+  /** What others have changed since stays, if the user has changed something else. */
+  const [opened] = useState(field)
   const [name, setName] = useState(field.name)
   const [type, setType] = useState(field.type)
   const [dates, setDates] = useState<DateSettings>({
@@ -43,11 +45,11 @@ export function FieldPropertyEditor({ field, onChange, onClose, openedAt }: Fiel
   function confirm() {
     if (error) return
     const change: MultiTableFieldChange = {}
-    if (name.trim() !== field.name) change.name = name.trim()
-    if (type !== field.type) change.type = type
+    if (name.trim() !== opened.name) change.name = name.trim()
+    if (type !== opened.type) change.type = type
     if (type === 'date') {
       for (const [setting, value] of Object.entries(dates)) {
-        if (field[setting as keyof DateSettings] !== value) Object.assign(change, { [setting]: value })
+        if (opened[setting as keyof DateSettings] !== value) Object.assign(change, { [setting]: value })
       }
     }
     if (Object.keys(change).length > 0) onChange(change)
@@ -59,6 +61,7 @@ export function FieldPropertyEditor({ field, onChange, onClose, openedAt }: Fiel
       align="start"
       aria-label={`Edit the ${field.name} property`}
       className="w-72"
+      data-multi-table-named-field={field.id}
       side="bottom"
       onInteractOutside={event => {
         if (Date.now() - openedAt < PROPERTY_EDITOR_OPEN_GRACE_MS) event.preventDefault()

@@ -21,7 +21,8 @@ export function RenameFieldInput({ field, onChange, onDone }: RenameFieldInputPr
   const isDropped = useRef(false)
   if (shownName !== field.name) {
     setShownName(field.name)
-    setText(field.name)
+    // An agent may have named it, but not over what is being typed.
+    if (text === shownName) setText(field.name)
   }
   const error = validateFieldName(text)
 

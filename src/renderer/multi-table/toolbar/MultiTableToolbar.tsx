@@ -76,6 +76,8 @@ export function MultiTableToolbar(props: MultiTableToolbarProps) {
 }
 
 function TitleField({ onTitleChange, onTitleCommit, title, titleClassName }: MultiTableToolbarProps) {
+  /** Whatever others call the table meanwhile. */
+  const [typed, setTyped] = useState<string>()
   return (
     <input
       aria-label="Table title"
@@ -85,9 +87,15 @@ function TitleField({ onTitleChange, onTitleCommit, title, titleClassName }: Mul
       )}
       placeholder="Untitled"
       spellCheck={false}
-      value={title}
-      onBlur={event => onTitleCommit(event.target.value)}
-      onChange={event => onTitleChange(event.target.value)}
+      value={typed ?? title}
+      onBlur={event => {
+        setTyped(undefined)
+        onTitleCommit(event.target.value)
+      }}
+      onChange={event => {
+        setTyped(event.target.value)
+        onTitleChange(event.target.value)
+      }}
       onKeyDown={event => {
         if (event.key === 'Enter' && !event.nativeEvent.isComposing) leaveCells(event.currentTarget)
       }}

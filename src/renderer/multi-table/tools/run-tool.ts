@@ -1,4 +1,5 @@
 import type { ToolResult } from '../../../shared/agent-tools/tool-result.ts'
+import { isEqual } from '../../../shared/merge-lists.ts'
 import {
   changeMultiTableField,
   createPrefixedId,
@@ -8,8 +9,11 @@ import {
   readMultiTableDocument,
 } from '../../../shared/multi-table/index.ts'
 import { isRecord, membersOf, trimmedText } from '../../../shared/unknown-values.ts'
+import { mergeTables } from '../merge-tables.ts'
 import { deleteRows } from '../row-changes.ts'
+import { cursorBlocker } from '../table-cursor.ts'
 import { getMultiTableSelection } from '../table-selections.ts'
+import { agentReadsOf, asFormerRecords, knownTable, withNewFields, withReadRows } from './known-table.ts'
 import { countOf, listOf, type Members, textsOf } from './tool-arguments.ts'
 import { columnChange, fieldFromToolColumn } from './tool-columns.ts'
 import { appendNamedRow, cellError, readNamedCells, writeNamedCells } from './tool-records.ts'
@@ -19,13 +23,17 @@ import { readToolViewFilters, viewTypeOf } from './tool-views.ts'
 const MAX_LISTED_ROWS = 500
 const USUAL_LISTED_ROWS = 100
 
+const REPLACED = 'Records replaced.'
+const USER_HAS_WRITTEN = 'What the user has changed since you last read the table stays.'
+
 /** What a tool makes of a table, or why it leaves it alone. */
 type Outcome =
   | string
   | { document: MultiTableDocument; message: string; receipt?: Members }
-  | { data: unknown; message: string }
+  | { data: unknown; known: MultiTableDocument; message: string }
 
-type Tool = (document: MultiTableDocument, args: Members) => Outcome
+/** `readKnown` answers the table as the agent has last read it. */
+type Tool = (document: MultiTableDocument, args: Members, readKnown: () => MultiTableDocument) => Outcome
 
 /**
  * Carries out an agent's tool call on a table, wherever that is kept. The answered table is the given one when nothing
@@ -37,6 +45,7 @@ export function runMultiTableTool(
   args: unknown,
   tableId: string,
   selectionKey = tableId,
+  runId?: string,
 ): { document: MultiTableDocument; result: ToolResult } {
   if (toolName === 'multitable_get_selection') {
     const data = getMultiTableSelection(selectionKey, tableId)
@@ -44,12 +53,20 @@ export function runMultiTableTool(
     return { document, result: { data, message, success: true } }
   }
   const tool = Object.hasOwn(TOOLS, toolName) ? TOOLS[toolName] : undefined
+  const reads = agentReadsOf(selectionKey)
   const outcome =
-    tool?.(document, membersOf(args)) ??
+    tool?.(document, membersOf(args), () => knownTable(selectionKey, runId, document)) ??
     `MCP tool is not implemented for the current multi-dimensional table tab: ${toolName}`
   if (typeof outcome === 'string') return { document, result: { message: outcome, success: false } }
   const { message } = outcome
-  if ('data' in outcome) return { document, result: { data: outcome.data, message, success: true } }
+  if ('data' in outcome) {
+    reads.note(outcome.known, runId)
+    return { document, result: { data: outcome.data, message, success: true } }
+  }
+  const blocker = cursorBlocker(selectionKey, document, outcome.document)
+  if (blocker !== undefined) return { document, result: { message: blocker, success: false } }
+  // It is answered the whole table.
+  reads.note(outcome.document, runId)
   const data = { ...toMultiTableToolView(outcome.document, tableId), ...outcome.receipt }
   return { document: outcome.document, result: { data, message, success: true } }
 }
@@ -88,7 +105,7 @@ const TOOLS: Readonly<Record<string, Tool>> = {
     return { document: changed, message: 'Column deleted.' }
   },
 
-  multitable_list_rows(document, args) {
+  multitable_list_rows(document, args, readKnown) {
     const search = trimmedText(args.search).toLocaleLowerCase()
     const offset = countOf(args.offset, 0)
     const limit = Math.min(MAX_LISTED_ROWS, countOf(args.limit, USUAL_LISTED_ROWS))
@@ -99,7 +116,11 @@ const TOOLS: Readonly<Record<string, Tool>> = {
         : records.filter(record => JSON.stringify(record).toLocaleLowerCase().includes(search))
     const rows = matches.slice(offset, offset + limit)
     const data = { hasMore: offset + rows.length < matches.length, rows, total: matches.length }
-    return { data, message: 'Multi-dimensional table records loaded.' }
+    return {
+      data,
+      known: withReadRows(readKnown(), document, new Set(rows.map(({ id }) => id))),
+      message: 'Multi-dimensional table records loaded.',
+    }
   },
 
   multitable_add_rows(document, args) {
@@ -144,15 +165,19 @@ const TOOLS: Readonly<Record<string, Tool>> = {
     return { document: changed, message: `Deleted ${deleted} of ${ids.length} requested records.` }
   },
 
-  multitable_replace_rows(document, args) {
+  multitable_replace_rows(document, args, readKnown) {
+    const given = listOf(args.rows)
+    const base = withNewFields(readKnown(), document)
     // The new records may hold files of the old ones.
-    const added = appendRows(document, listOf(args.rows))
+    const added = appendRows(base, given)
     if (typeof added === 'string') return added
-    const rows = added.document.rows.slice(document.rows.length)
+    const rows = asFormerRecords(added.document.rows.slice(base.rows.length), given, base)
+    // What the user has changed since the agent has read it stays.
+    const changed = mergeTables({ base, mine: document, theirs: { ...added.document, rows } })
     return {
-      document: { ...added.document, rows },
-      message: 'Records replaced.',
-      receipt: { createdRowIds: added.rowIds },
+      document: changed,
+      message: isEqual(changed.rows, rows) ? REPLACED : `${REPLACED} ${USER_HAS_WRITTEN}`,
+      receipt: { createdRowIds: changed.rows.map(({ id }) => id) },
     }
   },
 

@@ -6,6 +6,7 @@ import {
   parseLinkItems,
   serializeLinkItems,
 } from '../../../shared/multi-table/index.ts'
+import { writeCells } from '../cell-changes.ts'
 import { buildMultiTableFromToolInput } from './build-table.ts'
 import { runMultiTableTool } from './run-tool.ts'
 
@@ -36,8 +37,12 @@ const table: MultiTableDocument = {
   rows: [{ cells: { File: serializeLinkItems([picture]), Name: 'Anna' }, id: 'row-1' }],
 }
 
+let tableCount = 0
+
+/** On a table of its own, which no agent has read before. */
 const run = (toolName: string, args: object, document = table) => {
-  const { document: changed, result } = runMultiTableTool(document, `multitable_${toolName}`, args, 'tab-1')
+  const id = `tab-${++tableCount}`
+  const { document: changed, result } = runMultiTableTool(document, `multitable_${toolName}`, args, id)
   return {
     data: result.success ? (result.data as Record<string, unknown>) : undefined,
     document: changed,
@@ -104,6 +109,44 @@ test('a picture goes to an agent without its data, and keeps it when it comes ba
     const { document } = run(tool, args)
     expect(parseLinkItems(String(document.rows[0]!.cells.File))).toEqual([{ ...picture, name: 'b.png' }])
   }
+})
+
+test.each<[string, object[], string[]]>([
+  [
+    'with their ids',
+    [
+      { id: 'Anna', Name: 'Anna', Status: 'Done' },
+      { id: 'Ben', Name: 'Ben B.' },
+    ],
+    ['Annabel Done', 'Ben B. New'],
+  ],
+  [
+    'by name',
+    [{ Name: 'Cleo' }, { Name: 'Ben' }, { Name: 'Anna', Status: 'Done' }],
+    ['Cleo', 'Ben New', 'Annabel Done'],
+  ],
+  ['without one that was corrected', [{ Name: 'Ben' }], ['Annabel Open', 'Ben New']],
+])('of a table that is written anew, %s, the corrections since it was read stay', (how, rows, expected) => {
+  const people = ['Anna', 'Ben', 'Dora'].map(name => ({ cells: { Name: name }, id: name }))
+  const before = writeCells({ ...table, rows: people }, [
+    { fieldId: 'Status', rowId: 'Anna', value: 'Open' },
+    { fieldId: 'Status', rowId: 'Ben', value: 'Open' },
+  ])
+  const call = (toolName: string, args: object, document: MultiTableDocument, runId: string) =>
+    runMultiTableTool(document, `multitable_${toolName}`, args, how, how, runId)
+  call('get', {}, before, 'slow')
+  const corrected = writeCells(before, [
+    { fieldId: 'Name', rowId: 'Anna', value: 'Annabel' },
+    { fieldId: 'Status', rowId: 'Ben', value: 'New' },
+  ])
+  // Another agent knows more.
+  call('list_rows', {}, corrected, 'quick')
+  const { document, result } = call('replace_rows', { rows }, corrected, 'slow')
+  expect(document.rows.map(({ cells }) => [cells.Name, cells.Status].filter(Boolean).join(' '))).toEqual(
+    expected,
+  )
+  expect(result.message).toContain('What the user has changed')
+  expect(call('replace_rows', { rows: [] }, document, 'slow').document.rows).toEqual([])
 })
 
 test('records are listed page by page, also those that hold a text', () => {
