@@ -60,14 +60,17 @@ export function heldRows(
   return [...before.map(row => all[rowIndexOf(all, row.id)] ?? row), ...added]
 }
 
-/** Its columns likewise. The one that is written in stays what it was. */
+/** Its columns likewise. The one that is written in takes another name, and else stays what it was. */
 export function heldFields(
   before: readonly MultiTableField[],
   now: MultiTableField[],
   openId: string | undefined,
 ): MultiTableField[] {
   if (openId === undefined || before === now) return now
-  const current = (field: MultiTableField) => now.find(({ id }) => id === field.id && id !== openId) ?? field
+  const current = (field: MultiTableField) => {
+    const latest = now.find(({ id }) => id === field.id) ?? field
+    return field.id === openId ? { ...field, name: latest.name } : latest
+  }
   const added = now.filter(({ id }) => fieldIndexOf(before, id) === -1)
   return [...before.map(current), ...added]
 }
