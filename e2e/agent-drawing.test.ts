@@ -144,3 +144,43 @@ test('what the agent adds waits for the user’s hand, and each of both is undon
   await expect.poll(() => page.getByText('Picture: Asset inserted').count()).toBe(3)
   expect(shapesIn(folder).filter(({ type }) => type === 'image')).toHaveLength(1)
 })
+
+test('an agent changes the topic that somebody writes in when he has left it, and doesn’t delete it', async () => {
+  const { folder, page } = await shared.open({
+    activeTabId: 'canvas-1',
+    scenarios: [
+      {
+        name: 'default',
+        steps: [
+          {
+            arguments: { root: { children: [{ id: 'costs', topic: 'Costs' }], topic: 'Trip' } },
+            callTool: 'mindmap_create',
+          },
+          { text: 'Made.' },
+          { waitForGo: true },
+          { arguments: { nodeIds: ['costs'] }, callTool: 'mindmap_delete_nodes' },
+          { text: 'Deletion: {{result}}' },
+          { arguments: { nodeId: 'costs', topic: 'Budget' }, callTool: 'mindmap_update_node' },
+          { text: 'Update: {{result}}' },
+        ],
+      },
+    ],
+    tabs: [{ id: 'canvas-1', kind: 'canvas', title: 'Sketch' }],
+  })
+  const costsTopic = () => {
+    const map = shapesIn(folder).find(({ type }) => type === 'mind-elixir')
+    return /"id":"costs","topic":"(.*?)"/.exec(JSON.stringify(map))?.[1]
+  }
+  await ask(page, 'Draw a map')
+  await page.getByText('Made.').waitFor()
+  await section(page).locator('me-tpc').filter({ hasText: 'Costs' }).dblclick()
+  await page.keyboard.type(' of')
+  shared.letGo()
+  await page.getByText('Deletion: The user is writing in node costs.').waitFor()
+  await page.keyboard.type(' all')
+  await expect.poll(costsTopic).toBe('Costs of all')
+  expect(await page.getByText('Update:').count()).toBe(0)
+  await page.keyboard.press('Enter')
+  await page.getByText('Update: Mind map node updated.').waitFor()
+  expect(costsTopic()).toBe('Costs of all\\nBudget')
+})

@@ -180,7 +180,8 @@ export class CanvasSession {
         const { stylesForNextShape } = editor.getInstanceState()
         tryChange(editor, loadBesideWriting, { history: 'ignore', ignoreShapeLock: true })
         editor.updateInstanceState({ stylesForNextShape }, { history: 'ignore' })
-        editor.clearHistory()
+        // What the user goes on with is a step of its own, which doesn't take theirs back.
+        editor.markHistoryStoppingPoint('written by others')
       } else load()
     } catch (cause) {
       throw new UnreadableContent('It holds something that this version can’t show.', { cause })

@@ -66,7 +66,8 @@ function addable({ store }: Editor, { added }: Diff, removed: RemovedShapes): Di
   return Object.fromEntries([...records].filter(([, record]) => fits(record))) as Diff['added']
 }
 
-function mergeable({ store }: Editor, { added, updated }: Diff): Diff['updated'] {
+function mergeable(editor: Editor, { added, updated }: Diff): Diff['updated'] {
+  const { store } = editor
   const changes: Diff['updated'] = {}
   for (const [base, theirs] of Object.values(updated)) {
     const mine = store.get(theirs.id)
@@ -76,7 +77,9 @@ function mergeable({ store }: Editor, { added, updated }: Diff): Diff['updated']
       changes[theirs.id] = [mine, theirs]
       continue
     }
-    if (!store.has(theirs.parentId) && !(theirs.parentId in added)) continue
+    // What it lay in may be gone by now, or lie in it.
+    const isLost = !store.has(theirs.parentId) && !(theirs.parentId in added)
+    if (isLost || editor.hasAncestor(theirs.parentId as TLShapeId, theirs.id)) continue
     const merged: TLShape = {
       ...mergeMembers<TLShape>({ base, mine, theirs }),
       meta: mergeMembers({ base: base.meta, mine: mine.meta, theirs: theirs.meta }),

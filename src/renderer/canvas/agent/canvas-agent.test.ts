@@ -424,6 +424,8 @@ test('a whole tree or text that an agent writes leaves what the user has correct
 })
 
 test('what another program has written comes in without taking the tool out of the hand', async () => {
+  const own = 'shape:own' as TLShapeId
+  editor.createShape({ id: own, type: 'text' })
   const { id } = await call('canvas_create_shape', { kind: 'star' })
   const file = JSON.parse(stored)
   Object.assign(file.document.store[id], { x: 77 })
@@ -435,7 +437,10 @@ test('what another program has written comes in without taking the tool out of t
   pointer('pointer_down', 100)
   pointer('pointer_move', 300)
   pointer('pointer_up', 300)
-  expect(editor.getCurrentPageShapes().map(({ type }) => type)).toEqual(['geo', 'draw'])
+  const types = () => editor.getCurrentPageShapesSorted().map(({ type }) => type)
+  expect(types()).toEqual(['text', 'geo', 'draw'])
+  for (let press = 0; press < 4; press++) editor.undo()
+  expect([types(), editor.getShape(id)!.x]).toEqual([['geo'], 77])
 })
 
 test('a shape without a fill has an outline, unless another one was asked for', async () => {

@@ -36,8 +36,9 @@ export async function runMindMapTool(context: CanvasToolContext, toolName: strin
     context.noteRead(shape)
     return toolSuccess(summarizeMindMap(root, shape.id), 'Mind map read.')
   }
-  context.knownProps(targetMindMap(context, args).shape)
-  return edit(() => {
+  const target = targetMindMap(context, args).shape
+  context.knownProps(target)
+  const changed = await edit(() => {
     const { root, shape } = targetMindMap(context, args)
     assertUnlocked(editor, [shape.id])
     const known = context.knownProps(shape).data
@@ -51,10 +52,13 @@ export async function runMindMapTool(context: CanvasToolContext, toolName: strin
       ? mergeMindMaps({ base: known, mine, theirs: withMindMapTree(known, result.root) })
       : withMindMapTree(mine, result.root)
     editor.updateShape({ id: shape.id, props: { data: data as typeof mine }, type: shape.type })
-    context.noteRead(editor.getShape(shape.id)!)
     const view = summarizeMindMap(mindMapTreeOf(data)!, shape.id)
     return toolSuccess({ ...view, ...result.receipt }, result.message)
   })
+  // It tells all topics.
+  const shape = editor.getShape(target.id)
+  if (changed.success && shape) context.noteRead(shape)
+  return changed
 }
 
 /** What the user has written in a topic since the agent has read it stays beside the agent's words. */

@@ -35,7 +35,7 @@ export function DocumentContent({ canvas, expanded, isActive, shape }: DocumentC
   useEffect(() => offerEditHistory(document.history), [document])
   useEffect(() => holdEdits(document.store), [document, holdEdits])
   useEffect(() => document.follow(shape.props), [document, shape.props])
-  useEffect(() => (isActive ? document.store : undefined), [document, isActive])
+  useEffect(() => (isActive ? document.leave : undefined), [document, isActive])
   const wasActive = useRef(false)
   // Also after a button of the toolbar has had the keyboard.
   useEffect(() => {

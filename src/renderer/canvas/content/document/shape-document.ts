@@ -2,6 +2,7 @@ import type { Editor, TLShapeId } from 'tldraw'
 import type { CanvasShape } from '../../../../shared/canvas/shape-props.ts'
 import type { loadLiveDocument } from '../../../document/index.ts'
 import type { EditHistory } from '../../../surface/edit-history.ts'
+import { followSteps } from '../../followed-steps.ts'
 import { storedBlockNames } from './block-names.ts'
 
 export type DocumentKit = Awaited<ReturnType<typeof loadLiveDocument>>
@@ -44,6 +45,8 @@ export class ShapeDocument {
   #isApplying = false
   /** Something was edited that the shape lacks. */
   #isEdited = false
+  /** What is written as long as the document is in use is one step on the canvas, unless something else happens there. */
+  #isStepOpen = false
 
   constructor(options: ShapeDocumentOptions, { document, markdown }: ShapeProps) {
     const { kit, projectId } = options
@@ -64,13 +67,17 @@ export class ShapeDocument {
   /** The answered function ends it, and puts into the shape what isn't there yet. */
   connect(): () => void {
     if (this.#shape && !this.#shape.props.document) this.#fillIn()
-    const { kit, noteEdit } = this.#options
+    const { canvas, kit, noteEdit } = this.#options
     const stopFollowing = this.editor.onChange(() => this.#followEdit())
+    const stopFollowingSteps = followSteps(canvas, () => {
+      this.#isStepOpen = false
+    })
     const stopFollowingCells = kit.followOpenCells(this.editor, noteEdit)
     return () => {
       stopFollowing?.()
       stopFollowingCells()
       this.#write()
+      stopFollowingSteps()
     }
   }
 
@@ -91,6 +98,12 @@ export class ShapeDocument {
   readonly store = (): void => {
     this.#options.kit.storeOpenCells(this.editor)
     this.#write()
+  }
+
+  /** Nobody writes in it any more. */
+  readonly leave = (): void => {
+    this.store()
+    this.#isStepOpen = false
   }
 
   /** Puts the cursor under the pointer, if that is given and in the text, else where it was. */
@@ -184,8 +197,9 @@ export class ShapeDocument {
     this.#markdown = this.#text.toMarkdown()
     const { canvas } = this.#options
     // Undo on the canvas takes back the writing, and not what was done before it.
-    canvas.markHistoryStoppingPoint('edit document')
+    if (!this.#isStepOpen) canvas.markHistoryStoppingPoint('edit document')
     this.#update()
+    this.#isStepOpen = true
   }
 
   /** What says the same is no edit: looking at a canvas doesn't save it. */
