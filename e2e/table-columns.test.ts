@@ -154,7 +154,10 @@ test('options are found, marked, made and dropped without a mouse', async () => 
   await cell(page, 'Stage').click()
   await keyboard.type('open')
   await page.getByLabel('Create select option').waitFor()
-  expect(await page.getByRole('button', { name: /^Create "/ }).count()).toBe(0)
+  expect(await page.getByRole('option', { name: /^Create "/ }).count()).toBe(0)
+  // Who hears the page is told what Enter will take.
+  const taken = await page.getByRole('combobox').getAttribute('aria-activedescendant')
+  expect(await page.getByRole('option', { name: 'Open' }).getAttribute('id')).toBe(taken)
   await keyboard.press('Escape')
   await keyboard.press('Enter')
   await page.getByLabel('Create select option').waitFor()
@@ -164,7 +167,7 @@ test('options are found, marked, made and dropped without a mouse', async () => 
   await expect.poll(() => cell(page, 'Stage').innerText()).toBe('Open')
 
   await keyboard.type('Later')
-  await page.getByRole('button', { name: 'Create "Later"' }).waitFor()
+  await page.getByRole('option', { name: 'Create "Later"' }).waitFor()
   await keyboard.press('Escape')
   await expect.poll(() => focused(page)).toBe('row-2:Stage')
   await expect.poll(() => cell(page, 'Stage', 2).innerText()).toBe('Done')

@@ -341,6 +341,25 @@ test('whoever types in a table of a note goes on when another program changes th
   expect(read()).toContain('Zoe')
 })
 
+test('whoever types a day goes on when the table becomes so long that not all of it is drawn', async () => {
+  const records = Array.from({ length: 100 }, (_, index) => ({ Name: `N${index}` }))
+  const table = tableOf([field('Name', 'text'), field('Due', 'date')], records)
+  const { folder, page, stored } = await openTable(table)
+  await cell(page, 'Due', 3).click()
+  await page.keyboard.type('2026-')
+  const added = { cells: { Name: 'Late' }, id: 'row-late' }
+  const longer = { ...table, rows: [added, ...table.rows] }
+  writeFileSync(
+    path.join(folder, 'Plan.table'),
+    JSON.stringify({ document: longer, type: 'table', version: 1 }),
+  )
+  await expect.poll(() => page.getByRole('grid', { name: 'Plan' }).getAttribute('aria-rowcount')).toBe('102')
+  await page.keyboard.type('11-21')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => stored().rows.find(({ id }) => id === 'row-3')!.cells.Due).toBe('2026-11-21')
+  expect(stored().rows).toHaveLength(101)
+})
+
 test('what is typed in an open cell is there after a crash', async () => {
   const table = tableOf([field('Name', 'text')], [{}])
   const note = `# Plan\n\n\`\`\`multitable\n${JSON.stringify(table, null, 2)}\n\`\`\`\n`

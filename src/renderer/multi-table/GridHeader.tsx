@@ -40,6 +40,7 @@ export const GridHeader = memo(function GridHeader(props: GridHeaderProps) {
         </th>
         {fields.map((field, index) => (
           <th
+            aria-label={field.name}
             className="relative shrink-0 border-r border-b p-0 font-normal"
             data-multi-table-column-id={field.id}
             key={field.id}

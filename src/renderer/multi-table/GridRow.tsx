@@ -1,4 +1,5 @@
 import { memo } from 'react'
+import { truncateWithEllipsis } from '../../shared/chat-context/cut-text.ts'
 import {
   cellOf,
   type MultiTableCellValue,
@@ -13,6 +14,7 @@ import { RowActionsHandle } from './RowActionsHandle.tsx'
 import { RowSelectCheckbox } from './RowSelectCheckbox.tsx'
 import { startRowDrag } from './row-drag.ts'
 import type { TableEditor } from './table-editor.ts'
+import { propertyText, titleFieldOf } from './views/record-summary.ts'
 
 /** What all rows of a grid are drawn with. The same object as long as none of it changes. */
 export interface GridLook {
@@ -93,7 +95,11 @@ export const GridRow = memo(function GridRow({
       data-multi-table-row-id={id}
       ref={measure}
     >
-      <th className={cn(PINNED_CLASS, 'font-normal', surface)} scope="row">
+      <th
+        aria-label={rowName(row, fields, index)}
+        className={cn(PINNED_CLASS, 'font-normal', surface)}
+        scope="row"
+      >
         <RowActionsHandle
           canReorder={canReorder}
           isDragging={isDragged}
@@ -147,3 +153,12 @@ export const GridRow = memo(function GridRow({
     </tr>
   )
 })
+
+const MAX_NAME_LENGTH = 80
+
+/** For those who hear the page. */
+function rowName(row: MultiTableRow, fields: readonly MultiTableField[], index: number): string {
+  const field = titleFieldOf(fields)
+  const title = field ? propertyText(field, cellOf(row, field.id)).trim() : ''
+  return title === '' ? `Record ${index + 1}` : truncateWithEllipsis(title, MAX_NAME_LENGTH)
+}

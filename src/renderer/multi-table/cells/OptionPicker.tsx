@@ -44,7 +44,13 @@ export function OptionPicker(props: OptionPickerProps) {
   /** Another letter case is the same option. */
   const listedOption = (typed: string) => options.find(option => optionKey(option) === optionKey(typed))
   const text = query.trim()
-  const canCreate = text !== '' && listedOption(text) === undefined
+  const typedOption = listedOption(text)
+  const canCreate = text !== '' && typedOption === undefined
+  /** What the Enter key would take. */
+  const next = marked ?? typedOption
+  const idAt = (index: number) => `${listId}-${index}`
+  const idOf = (option: string) => idAt(options.indexOf(option))
+  const createId = `${listId}-new`
 
   const matches = (typed: string) =>
     typed === '' ? [] : options.filter(option => optionKey(option).startsWith(optionKey(typed)))
@@ -75,19 +81,19 @@ export function OptionPicker(props: OptionPickerProps) {
     action(option)
   }
 
-  const showRow = (index: number) =>
-    document.getElementById(`${listId}-${index}`)?.scrollIntoView({ block: 'nearest' })
+  const showRow = (option: string) =>
+    document.getElementById(idOf(option))?.scrollIntoView({ block: 'nearest' })
 
   function markNext(step: 1 | -1) {
     const [match] = matches(text)
     const end = step === 1 ? 0 : options.length - 1
     const first = match === undefined ? end : options.indexOf(match)
     const index = marked === undefined ? first : options.indexOf(marked) + step
-    const next = options[Math.min(Math.max(index, 0), options.length - 1)]
-    setMarked(next)
-    if (next === undefined) return
-    onType(next)
-    showRow(options.indexOf(next))
+    const reached = options[Math.min(Math.max(index, 0), options.length - 1)]
+    setMarked(reached)
+    if (reached === undefined) return
+    onType(reached)
+    showRow(reached)
   }
 
   function followKey(event: KeyboardEvent) {
@@ -143,12 +149,15 @@ export function OptionPicker(props: OptionPickerProps) {
         ))}
         <input
           ref={takeKeyboardAtEnd}
-          aria-activedescendant={marked === undefined ? undefined : `${listId}-${options.indexOf(marked)}`}
+          aria-activedescendant={next === undefined ? (canCreate ? createId : undefined) : idOf(next)}
+          aria-autocomplete="list"
           aria-controls={listId}
+          aria-expanded
           aria-label={props.inputLabel}
           className="h-6 min-w-24 flex-1 bg-transparent text-sm outline-none"
           data-multi-table-cell-editor=""
           placeholder={chosen.length > 0 ? 'Search or create' : 'Search or create option'}
+          role="combobox"
           spellCheck={false}
           value={query}
           onChange={event => {
@@ -157,33 +166,41 @@ export function OptionPicker(props: OptionPickerProps) {
             setMarked(undefined)
             typeOption(typed)
             const [match] = matches(typed)
-            if (match !== undefined) showRow(options.indexOf(match))
+            if (match !== undefined) showRow(match)
           }}
           onKeyDown={followKey}
         />
       </div>
       <div className="min-h-0 overflow-y-auto p-1">
         <div className="px-2 py-1 font-medium text-muted-foreground text-xs">{props.sectionLabel}</div>
-        <div className="flex flex-col gap-0.5" id={listId}>
+        {/* Beside the options there are buttons, which a list can't hold. */}
+        <div
+          aria-label={props.sectionLabel}
+          aria-owns={[...options.map((_, index) => idAt(index)), ...(canCreate ? [createId] : [])].join(' ')}
+          id={listId}
+          role="listbox"
+        />
+        <div className="flex flex-col gap-0.5">
           {options.map((option, index) => (
             <div
               key={option}
               className={cn(
                 'group/option flex min-h-8 items-center rounded-md px-1 hover:bg-accent',
-                option === marked && 'bg-accent',
+                option === next && 'bg-accent',
               )}
-              data-marked={option === marked || undefined}
-              id={`${listId}-${index}`}
             >
               <PickerButton
                 className="flex min-h-8 min-w-0 flex-1 items-center gap-2 px-1 text-left"
-                isPressed={chosen.some(value => optionKey(value) === optionKey(option))}
+                option={{
+                  id: idAt(index),
+                  isChosen: chosen.some(value => optionKey(value) === optionKey(option)),
+                }}
                 onClick={() => act(props.onPick, option)}
               >
                 <OptionChip field={field} text={option} />
                 <CheckIcon
                   aria-hidden
-                  className="invisible ml-auto size-4 shrink-0 group-aria-pressed/button:visible"
+                  className="invisible ml-auto size-4 shrink-0 group-aria-selected/button:visible"
                 />
               </PickerButton>
               {hasFieldOption(field, option) && (
@@ -200,7 +217,11 @@ export function OptionPicker(props: OptionPickerProps) {
         </div>
         {canCreate && (
           <PickerButton
-            className="flex min-h-8 w-full items-center gap-2 px-2 text-left text-muted-foreground hover:bg-accent"
+            className={cn(
+              'flex min-h-8 w-full items-center gap-2 px-2 text-left text-muted-foreground hover:bg-accent',
+              next === undefined && 'bg-accent',
+            )}
+            option={{ id: createId, isChosen: false }}
             onClick={() => act(props.onCreate, text)}
           >
             <PlusIcon aria-hidden className="size-4 shrink-0" />
@@ -218,23 +239,24 @@ export function OptionPicker(props: OptionPickerProps) {
 interface PickerButtonProps {
   children: ReactNode
   className?: string
-  isPressed?: boolean
   label?: string
+  /** It stands in the list that the input leads through. */
+  option?: { id: string; isChosen: boolean }
   onClick: () => void
 }
 
 /** Leaves the keyboard in the input, so that one can go on typing after a click. */
-function PickerButton({ children, className, isPressed, label, onClick }: PickerButtonProps) {
+function PickerButton({ children, className, label, onClick, option }: PickerButtonProps) {
   return (
     <button
       aria-label={label}
-      aria-pressed={isPressed}
       className={cn('group/button rounded-md outline-none', className)}
       tabIndex={-1}
       title={label}
       type="button"
       onClick={onClick}
       onMouseDown={event => event.preventDefault()}
+      {...(option && { 'aria-selected': option.isChosen, id: option.id, role: 'option' })}
     >
       {children}
     </button>
