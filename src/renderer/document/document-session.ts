@@ -67,10 +67,14 @@ export class DocumentSession {
         followRename: (rename, stored) => this.#followRename(rename, stored),
         format: 'markdown',
         isEmpty: () => isUntouchedDocument(this.toMarkdown(), this.resource.tab.title),
-        merge: (theirs, base, { isEdited, tab: { title } }) => {
+        merge: (theirs, base, { isByAgent, isEdited, tab: { title } }) => {
           // Whoever makes a note also stores it, when it may have been named by now.
           if (base === undefined && isUntouchedDocument(theirs, title)) return
-          this.#text.merge(base ?? markdownForTitle(title), theirs, { fileTitle: this.#fileTitle, isEdited })
+          this.#text.merge(base ?? markdownForTitle(title), theirs, {
+            fileTitle: this.#fileTitle,
+            isByAgent,
+            isEdited,
+          })
           this.#followStoredTitle(theirs)
         },
         noun: 'document',

@@ -11,7 +11,7 @@ import {
 import type { DocumentEditor, PartialDocumentBlock } from './document-schema.ts'
 import { titleOf } from './headings/title-info.ts'
 import { blocksToStoredMarkdown } from './markdown/markdown-writer.ts'
-import { mergeTexts } from './markdown/merge-texts.ts'
+import { keepMine, mergeTexts } from './markdown/merge-texts.ts'
 import { WrittenText } from './markdown/written-text.ts'
 import { setQuietChange } from './quiet-change.ts'
 import { readCursor } from './read-cursor.ts'
@@ -163,7 +163,7 @@ export class ShownText {
   merge(
     base: string,
     markdown: string,
-    { fileTitle, isEdited }: { fileTitle?: string; isEdited: boolean },
+    { fileTitle, isByAgent, isEdited }: { fileTitle?: string; isByAgent?: boolean; isEdited: boolean },
   ): void {
     const editor = this.#editor
     if (editor.isFocused()) readCursor(editor.prosemirrorView)
@@ -171,7 +171,7 @@ export class ShownText {
     const known = base === markdown ? undefined : base
     const written = new WrittenText(
       editor,
-      isEdited ? mergeTexts(known, this.toMarkdown(), markdown) : markdown,
+      isEdited ? mergeTexts(known, this.toMarkdown(), markdown, isByAgent ? keepMine : undefined) : markdown,
     )
     written.goOnFrom(this.#now.written)
     const { addedTitle, blocks } = withTitle(written, this.isTitleAdded ? this.title : fileTitle)
@@ -214,7 +214,7 @@ export class ShownText {
   #mergeBlock(base: Block, own: Block, other: Block): Block | undefined {
     if (textWithoutIds(base) === textWithoutIds(other)) return own
     const [old, mine, theirs] = [base, own, other].map(block => this.#textOf(block))
-    const { blocks } = new WrittenText(this.#editor, mergeTexts(old!, mine!, theirs!))
+    const { blocks } = new WrittenText(this.#editor, mergeTexts(old!, mine!, theirs!, keepMine))
     return blocks.length === 1 ? (blocks[0] as Block) : undefined
   }
 

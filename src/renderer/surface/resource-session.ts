@@ -36,7 +36,11 @@ export interface ResourceContent {
    * Brings what somebody else has written into the open editor, beside what was edited there since `base`. Without it,
    * what nobody edited is read anew, and the user is asked whether to write over the rest.
    */
-  merge?: (theirs: string, base: string | undefined, edits: { isEdited: boolean; tab: WorkspaceTab }) => void
+  merge?: (
+    theirs: string,
+    base: string | undefined,
+    edits: { isByAgent: boolean; isEdited: boolean; tab: WorkspaceTab },
+  ) => void
   /** Lets an untouched draft close without a question. */
   isEmpty?: () => boolean
   focus?: () => void
@@ -488,7 +492,11 @@ export class ResourceSession {
       this.#awaited = undefined
       // Who hadn't read what was saved here hasn't taken it out.
       if (known !== base.text) this.#saveAgain()
-      this.content.merge(theirs.text, known, { isEdited: this.#isEdited, tab })
+      this.content.merge(theirs.text, known, {
+        isByAgent: read !== undefined,
+        isEdited: this.#isEdited,
+        tab,
+      })
       this.#takeOverCount++
     } else if (!this.#isEdited) {
       await this.#read(theirs.text)

@@ -16,7 +16,7 @@ import { storeOpenCells } from '../blocks/open-cells.ts'
 import type { DocumentEditor, PartialDocumentBlock } from '../document-schema.ts'
 import type { DocumentSession } from '../document-session.ts'
 import { readingOfMarkdown } from '../markdown/markdown-reader.ts'
-import { mergeTexts } from '../markdown/merge-texts.ts'
+import { keepMine, mergeTexts } from '../markdown/merge-texts.ts'
 import { WrittenText } from '../markdown/written-text.ts'
 import { replaceBlocks, textWithoutIds } from '../replace-blocks.ts'
 import { validateEmbeddedTables } from './agent-block.ts'
@@ -45,6 +45,8 @@ export const CANCELLED = 'Tool execution was cancelled because this document tab
 const UPDATED = 'Current document updated.'
 const USER_HAS_WRITTEN =
   'The user has written there since you last read the document: those words stay in a block of their own.'
+const USER_HAS_CHANGED_LINES =
+  'The user has written in some of these lines since you last read the document: those stay as the user has them.'
 
 /** The blocks of the editor. They are its own objects as long as nothing changes them. */
 export const blocksOf = ({ document }: DocumentEditor) => document as unknown as AgentBlock[]
@@ -96,8 +98,10 @@ export async function updateDocument(call: DocumentToolCall): Promise<ToolResult
   const since = base === undefined ? knownSince() : performance.now()
   const read = (text: string) => besideTyping(readText(session, text), options.signal)
   // What it has read is what it has changed: what the user has written since stays where it is.
-  const merge = (text: string) => (base === undefined ? text : mergeTexts(base, session.toMarkdown(), text))
-  const written = typeof markdown === 'string' ? await read(merge(withLastLineEnd(markdown))) : undefined
+  const text = typeof markdown === 'string' ? withLastLineEnd(markdown) : undefined
+  const merged =
+    text === undefined || base === undefined ? text : mergeTexts(base, session.toMarkdown(), text, keepMine)
+  const written = merged === undefined ? undefined : await read(merged)
   if (written) {
     const issue = validateEmbeddedTables(written.blocks as AgentBlock[])
     if (issue) return toolFailure(issue)
@@ -125,11 +129,14 @@ export async function updateDocument(call: DocumentToolCall): Promise<ToolResult
     // To show all blocks of a long document once more takes a while.
     if (textWithoutIds(titled[0]!) !== textWithoutIds(shown[0]!)) show(editor, titled)
   }
-  const result = await change(call, edit, UPDATED, () => ({
+  const lines = new Set(merged?.split('\n'))
+  const isWhole = text === undefined || text.split('\n').every(line => lines.has(line))
+  const message = isWhole ? UPDATED : `${UPDATED} ${USER_HAS_CHANGED_LINES}`
+  const result = await change(call, edit, message, () => ({
     blockIds: editor.document.map(({ id }) => id),
     createdBlockIds: listNewBlockIds(ids, blocksOf(editor)),
   }))
-  if (result.success && typeof markdown === 'string') known.learn(withLastLineEnd(markdown))
+  if (result.success && text !== undefined) known.learn(text)
   return result
 }
 

@@ -229,8 +229,23 @@ test('a sentence stands once in which the user writes while the agent’s text f
     goOn()
   })
   await run('blocknote_update_document', { markdown: '# Plan\n\nOne and two.\n\nThree.\n' })
-  expect(store.text).toBe('# Plan\n\nOne and two. Mine\n\nThree.\n')
+  expect(store.text).toBe('# Plan\n\nOne two. Mine\n\nThree.\n')
 })
+
+test.each(['start', 'end'] as const)(
+  'a line is the user’s or the agent’s, never both mixed: %s',
+  async place => {
+    const { editor, read, run } = await open('# Plan\n\nOld opening.\n\nLast.\n')
+    await run('blocknote_get_document')
+    editor.setTextCursorPosition(editor.document[1]!, place)
+    editor.insertInlineContent('Mine')
+    const markdown = '# Plan\n\nGreen opening.\n\nThe last.\n'
+    const { message } = await run('blocknote_update_document', { markdown })
+    const line = place === 'start' ? 'MineOld opening.' : 'Old opening.Mine'
+    expect(read()).toEqual(['Plan', line, 'The last.'])
+    expect(message).toContain('stay as the user has them')
+  },
+)
 
 test('what the user writes in a block stays when an agent changes or deletes that block', async () => {
   const { editor, read, run } = await open('# Plan\n\nOne.\n\nTwo.\n')

@@ -39,7 +39,12 @@ const END = 'end of the text'
  * that both have changed each word. Where that can't be told both versions stay. Without a base it is mine, with
  * the lines of theirs that it has none for.
  */
-export function mergeTexts(base: string | undefined, mine: string, theirs: string): string {
+export function mergeTexts(
+  base: string | undefined,
+  mine: string,
+  theirs: string,
+  mergeLine: MergeLine = mergeWords,
+): string {
   if (mine === base || mine === theirs) return theirs
   if (theirs === base) return mine
   // A byte order mark belongs to the file, not to its first line.
@@ -49,11 +54,12 @@ export function mergeTexts(base: string | undefined, mine: string, theirs: strin
   const before = base === undefined ? sharedLines(ours, others) : read(base)
   takeNumbersOf(before, ours, others)
   takeNumbersOf(before, others, ours)
+  const settle = (versions: Versions<Line>) => mergeLines(versions, mergeLine)
   // How a text ends says nothing where there is none.
   const lines =
     ours.length === 1
       ? others
-      : mergeChanges(before, ours, others, others.length === 1 ? { settle: mergeLines } : MERGING)
+      : mergeChanges(before, ours, others, { keep: others.length === 1 ? undefined : keepLine, settle })
   return mark + lines.map((line, index) => gapOf(line, lines[index - 1]) + textOf(line)).join('')
 }
 
@@ -70,12 +76,9 @@ function sharedLines(mine: readonly Line[], theirs: readonly Line[]): Line[] {
   return shared.map(line => ({ ...line }))
 }
 
-const MERGING = {
-  keep(old: Line, own: Line, other: Line): Line[] {
-    const { above, gap } = own.gap === old.gap ? other : own
-    return [{ ...own, above, gap, versions: [own, other] }]
-  },
-  settle: mergeLines,
+function keepLine(old: Line, own: Line, other: Line): Line[] {
+  const { above, gap } = own.gap === old.gap ? other : own
+  return [{ ...own, above, gap, versions: [own, other] }]
 }
 
 const textOf = ({ key, numbered = key }: Line) => (key === END ? '' : numbered)
@@ -145,7 +148,7 @@ function linesOf(text: string): Line[] {
 }
 
 /** What becomes of lines that both have changed: of those that both still have, each word is looked at. */
-function mergeLines(versions: Versions<Line>): readonly Line[] {
+function mergeLines(versions: Versions<Line>, mergeLine: MergeLine): readonly Line[] {
   const { base, mine, theirs } = versions
   const lines = [...base, ...mine, ...theirs]
   if (lines.length === 3 && lines.every(({ fence }) => fence))
@@ -162,8 +165,13 @@ function mergeLines(versions: Versions<Line>): readonly Line[] {
     const names = new Map(shared.map((place, index) => [place, `line ${index}`]))
     return changed.map((line, place) => ({ ...line, key: names.get(place) ?? line.key, line }))
   }
+  const isMine = new Set(mine)
   const merged = mergeChanges(named(base, [...base.keys()]), named(mine, own!), named(theirs, others!), {
-    keep: mergeWords,
+    keep: ({ line: old }, { line: one }, { line: other }) =>
+      (isMine.has(one) ? mergeLine(old, one, other) : mergeLine(old, other, one)).map(line => ({
+        ...line,
+        line,
+      })),
   })
   return merged.map(({ line }) => line)
 }
@@ -177,9 +185,17 @@ const JOINT = '\ufdd0'
 /** An address has no room for two. */
 const ADDRESS_WITH_JOINT = /(?:\]\([^)]*|\]:\s*\S*|:\/\/\S*|<[^>]*)\ufdd0/
 
-function mergeWords(old: NamedLine, own: NamedLine, other: NamedLine): NamedLine[] {
+/** What comes out of a line that both may have changed. */
+type MergeLine = (old: Line, own: Line, other: Line) => Line[]
+
+/** For agents, which can be told: a line in which its user has written since is as he has it. */
+export const keepMine: MergeLine = (old, own, other) => [
+  own.key === old.key ? other : { ...own, versions: [own, other] },
+]
+
+function mergeWords(old: Line, own: Line, other: Line): Line[] {
   let isClear = true
-  const [base, mine, theirs] = [old, own, other].map(({ line }) => partsOf(line))
+  const [base, mine, theirs] = [old, own, other].map(partsOf)
   const parts = mergeChanges(base!, mine!, theirs!, {
     settle(added) {
       if (added.base.length > 1) isClear = false
@@ -189,8 +205,7 @@ function mergeWords(old: NamedLine, own: NamedLine, other: NamedLine): NamedLine
   const isJoint = (index: number) => index > 0 && [parts[index - 1]!, parts[index]!].every(isWord)
   const key = parts.map((part, index) => (isJoint(index) ? JOINT : '') + part.key).join('')
   if (!isClear || ADDRESS_WITH_JOINT.test(key)) return [own, other]
-  const versions = [own.line, other.line]
-  return [{ ...own, line: { ...own.line, key: key.replaceAll(JOINT, ' '), numbered: undefined, versions } }]
+  return [{ ...own, key: key.replaceAll(JOINT, ' '), numbered: undefined, versions: [own, other] }]
 }
 
 function mergeFences({ base, mine, theirs }: Versions<Line>): readonly Line[] | undefined {
