@@ -509,7 +509,7 @@ test('whatever takes a web page away gives the keyboard back before the next key
   for (const [pathname, end] of Object.entries(ends)) {
     const web = await openTask(pathname)
     await web.click('input')
-    expect(await hasIt(), pathname).toBe(false)
+    await expect.poll(hasIt, { message: pathname }).toBe(false)
     // The page may have gone before the key is up again.
     await end(web).catch(() => undefined)
     await expect.poll(hasIt, { message: pathname }).toBe(true)
