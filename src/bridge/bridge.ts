@@ -186,6 +186,7 @@ const browser: BrowserBridge = {
   passKeys: keys => send(C.WINDOW_KEYS_PASSED, keys),
   onKeysPassed: hears(C.WINDOW_KEYS_PASSED),
   onKeyboardBack: signals(C.WINDOW_KEYBOARD_BACK),
+  takeKeyboard: () => send(C.WINDOW_KEYBOARD_TAKEN),
 
   openCommandDialog: requests(C.COMMAND_DIALOG_OPEN),
   closeCommandDialog: asks(C.COMMAND_DIALOG_CLOSE),

@@ -123,6 +123,8 @@ export interface BrowserBridge {
   onKeysPassed: Listen<string[]>
   /** A window over this one has gone. What was chosen there has been told before. */
   onKeyboardBack: Signal
+  /** Somebody writes in this page, without a press in it: his keys are no longer for a web page. */
+  takeKeyboard(): void
 
   openCommandDialog(options: CommandDialogOption[]): Promise<void>
   closeCommandDialog(): Promise<void>

@@ -58,6 +58,10 @@ export function registerBrowserMessages(): void {
     { from: mainWindow, payload: z.object({ tabId, text: z.string() }) },
     ({ tabId, text }) => livePage(tabId)?.takeKeyboard(text),
   )
+  receiveMessage(IPC_CHANNELS.WINDOW_KEYBOARD_TAKEN, { from: mainWindow }, () => {
+    const window = mainWindow()
+    if (window?.isFocused()) window.webContents.focus()
+  })
   for (const [channel, by] of [
     [IPC_CHANNELS.BROWSER_GO_BACK, -1],
     [IPC_CHANNELS.BROWSER_GO_FORWARD, 1],

@@ -1,4 +1,5 @@
 import { Button } from '../controls/button.tsx'
+import { FailurePlace } from '../surface/FailurePlace.tsx'
 import { useCanvasTask } from './canvas-task.tsx'
 
 /**
@@ -8,15 +9,12 @@ import { useCanvasTask } from './canvas-task.tsx'
 export function CanvasFailure() {
   const { startAgain } = useCanvasTask()
   return (
-    <div
-      role="alert"
-      className="absolute inset-0 flex flex-col items-center justify-center gap-3 bg-background p-8 text-center text-foreground"
-    >
+    <FailurePlace className="absolute inset-0 bg-background text-foreground">
       <p className="font-medium">The canvas has stopped working.</p>
       <p className="-mt-2 text-muted-foreground">Everything that you have drawn is kept.</p>
       <Button variant="outline" onClick={startAgain}>
         Show it again
       </Button>
-    </div>
+    </FailurePlace>
   )
 }

@@ -2,6 +2,7 @@ import { Component, memo, type ReactNode, Suspense } from 'react'
 import { trackTaskOpenFailed } from '../base/analytics.ts'
 import { Button } from '../controls/button.tsx'
 import { Spinner } from '../controls/spinner.tsx'
+import { FailurePlace } from '../surface/FailurePlace.tsx'
 import type { SurfaceProps } from '../surface/surface-props.ts'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 import { SURFACES } from './surfaces.ts'
@@ -50,13 +51,13 @@ class SurfaceBoundary extends Component<
     return (
       <>
         <WorkspaceTabHeader tab={this.props.tab} />
-        <div role="alert" className="flex flex-1 flex-col items-center justify-center gap-1 p-8 text-center">
+        <FailurePlace className="gap-1">
           <p className="font-medium">This Task could not be shown</p>
           <p className="text-muted-foreground">Your other Tasks are not affected.</p>
           <Button className="mt-3" variant="outline" onClick={() => this.setState({ failed: false })}>
             Try again
           </Button>
-        </div>
+        </FailurePlace>
       </>
     )
   }

@@ -2,6 +2,7 @@ import { ORPCError } from '@orpc/client'
 import { useStoreValue } from '../base/value-store.ts'
 import { Button } from '../controls/button.tsx'
 import { leaveMissingFile } from '../files/shown-files.ts'
+import { FailurePlace } from './FailurePlace.tsx'
 import { isMissingFileError, type ResourceSession } from './resource-session.ts'
 
 /** Stands above the content as long as its last save has failed. */
@@ -49,12 +50,12 @@ export function SaveFailure({ session }: { session: ResourceSession }) {
 export function LoadFailure({ session }: { session: ResourceSession }) {
   const reason = useStoreValue(session.state, state => state.loadError)
   return (
-    <div role="alert" className="flex flex-1 flex-col items-center justify-center gap-3 p-8 text-center">
+    <FailurePlace>
       <p className="font-medium">Unable to load this {session.content.noun}.</p>
       {reason !== undefined && <p className="-mt-2 text-muted-foreground">{reason}</p>}
       <Button variant="outline" onClick={() => void session.load()}>
         Retry
       </Button>
-    </div>
+    </FailurePlace>
   )
 }

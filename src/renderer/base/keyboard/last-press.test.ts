@@ -1,0 +1,63 @@
+import { beforeEach, expect, test } from 'vitest'
+import { LastPress } from './last-press.ts'
+
+beforeEach(() => {
+  document.body.innerHTML = `
+    <div id="note" role="treeitem" tabindex="0"></div>
+    <div id="other" role="treeitem" tabindex="-1"></div>
+    <div id="folder" role="treeitem" tabindex="-1" aria-expanded="false"></div>
+    <button id="button"></button>`
+})
+const find = (id: string) => document.getElementById(id)!
+
+function type(press: LastPress, name: string, at = 'note'): boolean {
+  const key = name.replace('Control+', '')
+  const event = new KeyboardEvent('keydown', { bubbles: true, ctrlKey: key !== name, key })
+  find(at).dispatchEvent(event)
+  press.noteKey(event)
+  return press.isForShown(event, find(at))
+}
+
+test.each([
+  ['note', ['a', ' ', 'Enter', 'End', 'Backspace', 'Control+End', 'Control+ArrowDown'], true],
+  ['note', ['ArrowDown', 'Delete', 'F2', 'Tab', 'Escape', 'Control+c', 'Control+x', 'Control+v'], false],
+  ['folder', ['a', 'Control+End'], true],
+  ['folder', ['Enter', ' ', 'ArrowRight'], false],
+])('at the row of a %s that was clicked, %j: for what is shown: %j', (row, keys, isForShown) => {
+  for (const key of keys) {
+    const press = new LastPress()
+    press.notePointer(find(row))
+    expect(type(press, key, row), key).toBe(isForShown)
+  }
+})
+
+test('who goes through the list by keyboard opens the row with Enter', () => {
+  const press = new LastPress()
+  expect(type(press, 'Enter')).toBe(false)
+  press.notePointer(find('note'))
+  expect(type(press, 'Enter', 'other')).toBe(false)
+  type(press, 'ArrowDown')
+  expect(type(press, 'Enter')).toBe(false)
+})
+
+test('a row that has got another name is still the one that was pressed', () => {
+  const press = new LastPress()
+  press.notePointer(find('note'))
+  find('note').remove()
+  expect(type(press, 'Enter', 'other')).toBe(true)
+})
+
+test('F2 names the row that was clicked just now, and none later', () => {
+  const press = new LastPress()
+  press.notePointer(find('note'))
+  expect(press.takeFreshRow()).toBe(find('note'))
+  expect(press.takeFreshRow()).toBeUndefined()
+})
+
+test('a button that was pressed keeps the keyboard only for who comes to it by Tab', () => {
+  const press = new LastPress()
+  press.notePointer(find('button'))
+  expect(press.button).toBe(find('button'))
+  type(press, 'Tab')
+  expect(press.button).toBeUndefined()
+})
