@@ -143,6 +143,17 @@ test('a machine that stands still for a moment takes no marks from a short answe
   expect(draw('**One**\n\n**Two**\n\n**Three**').querySelectorAll('strong')).toHaveLength(3)
 })
 
+test('a long answer is read to its end, what takes too long in one go a moment later', async () => {
+  let now = 0
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 30))
+  onTestFinished(() => void clock.mockRestore())
+  const page = draw(`**Words** ${'and more '.repeat(100)}\n\n`.repeat(30))
+  const readCount = () => page.querySelectorAll('strong').length
+  expect(readCount()).toBeLessThan(30)
+  expect(page.textContent).toContain('**Words**')
+  await vi.waitFor(() => expect(readCount()).toBe(30))
+})
+
 test.each([
   ['formulas that never end', '\\['.repeat(50_000)],
   ['dollars that end nothing', '$a '.repeat(50_000)],

@@ -166,6 +166,7 @@ export const MessageResponse = memo(function MessageResponse({
   const isGrowing = isStreaming || text !== children
   const workspacePath = useWorkspace(workspace => workspace?.rootPath)
   const [time] = useState(() => new ReadingTime())
+  time.beginTurn()
   if (!time.isReadable('blocks', text, parseMarkdownIntoBlocks)) return <PlainText text={text} />
   return (
     <PlainWhenTooDeep text={text}>

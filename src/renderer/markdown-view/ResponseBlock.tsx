@@ -1,4 +1,4 @@
-import { memo, useContext, useRef } from 'react'
+import { memo, useContext, useEffect, useReducer, useRef } from 'react'
 import { Block, type BlockProps, detectTextDirection } from 'streamdown'
 import { AnswerTime, beginPart } from './reading-time.ts'
 
@@ -18,13 +18,15 @@ export const ResponseBlock = memo(
   function ResponseBlock(props: BlockProps) {
     const { animatePlugin, content, index } = props
     const time = useContext(AnswerTime)
+    const [turn, drawAgain] = useReducer((turn: number) => turn + 1, 0)
+    useEffect(() => time.readLater(index, drawAgain))
     // Else its paragraph would make way for another one as the words stop fading in, and what is read would lose its place.
     const isParsed = useRef(false)
     isParsed.current ||= animatePlugin != null || !isPlain(content)
-    if (time.isOver(index)) return <p data-as-written="">{content}</p>
+    if (isParsed.current && time.isOver(index)) return <p data-as-written="">{content}</p>
     beginPart(time, index)
     const dir = RIGHT_TO_LEFT.test(content) ? detectTextDirection(content) : undefined
-    return isParsed.current ? <Block {...props} dir={dir} /> : <p dir={dir}>{content.trim()}</p>
+    return isParsed.current ? <Block {...props} key={turn} dir={dir} /> : <p dir={dir}>{content.trim()}</p>
   },
   // The plug-in that fades words in goes as the answer ends. They stay the same elements, and so what is selected is kept.
   (before, after) =>
