@@ -31,6 +31,8 @@ export function ConversationView({ conversationId, hasQueue, ...list }: Conversa
         // A click into it has the focus here, and not nowhere.
         tabIndex={-1}
         aria-label="Conversation"
+        // A screen reader tells an answer when it is whole, and not in scraps.
+        aria-busy={list.isStreaming}
         className="chat-scroll h-full overflow-auto outline-none"
         data-empty={isEmpty}
       >
