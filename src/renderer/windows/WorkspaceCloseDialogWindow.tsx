@@ -54,7 +54,14 @@ export function WorkspaceCloseDialogWindow() {
           <AlertDialogTitle className="truncate" title={targetName}>
             {title}
           </AlertDialogTitle>
-          <AlertDialogDescription>{description}</AlertDialogDescription>
+          <AlertDialogDescription>
+            {targetName && (
+              <span className="block truncate text-foreground" dir="auto">
+                {targetName}
+              </span>
+            )}
+            {description}
+          </AlertDialogDescription>
         </AlertDialogHeader>
         <AlertDialogFooter className="mt-auto">
           <AlertDialogCancel>Cancel</AlertDialogCancel>
