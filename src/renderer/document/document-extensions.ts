@@ -9,6 +9,7 @@ import {
   calloutNestedEnter,
 } from './blocks/callout-keys.ts'
 import { foundTitles } from './blocks/found-titles.ts'
+import { controlKeys } from './control-keys.ts'
 import { copiedWords } from './copied-words.ts'
 import { deleteAcrossBlocks, joinedWords } from './delete-keys.ts'
 import { dividerEnter } from './divider-keys.ts'
@@ -47,6 +48,7 @@ export const documentExtensions = (): Extension[] => [
   calloutDropTrailingParagraph(),
   calloutNestedEnter(),
   clickBelowEnd(),
+  controlKeys(),
   copiedWords(),
   deleteAcrossBlocks(),
   dividerEnter(),

@@ -19,6 +19,7 @@ import {
 } from './blocks/media-blocks.tsx'
 import { createMultiTableBlockSpec } from './blocks/multi-table-block.tsx'
 import { documentStyleSpecs } from './document-styles.ts'
+import { createCheckListItemSpec, createToggleListItemSpec } from './lists/list-controls.ts'
 import { createNumberedListItemSpec } from './lists/numbered-list-block.ts'
 import { rememberRows } from './table/known-rows.ts'
 import { createDocumentTableBlockSpec } from './table/table-block.ts'
@@ -34,6 +35,7 @@ export const documentSchema = BlockNoteSchema.create({
     heading: createHeadingBlockSpec({ allowToggleHeadings: false }),
     audio: createDocumentAudioBlockSpec(),
     callout: createCalloutBlockSpec(),
+    checkListItem: createCheckListItemSpec(),
     codeBlock: createDocumentCodeBlockSpec(),
     divider: createDocumentDividerBlockSpec(),
     file: createDocumentFileBlockSpec(),
@@ -43,6 +45,7 @@ export const documentSchema = BlockNoteSchema.create({
     numberedListItem: createNumberedListItemSpec(),
     pdf: createPdfBlockSpec(),
     table: createDocumentTableBlockSpec(),
+    toggleListItem: createToggleListItemSpec(),
     video: createDocumentVideoBlockSpec(),
   } satisfies Record<BlockType, unknown>,
   inlineContentSpecs: {

@@ -44,12 +44,15 @@ const noteUse = ({ target }: Event) => {
   areaInUse = target instanceof Element ? target.closest(AREA) : null
 }
 
+/** Text is typed there, which the browser takes back. A box isn't one. */
+const TEXT_FIELD = 'input:not([type="checkbox"], [type="radio"]), textarea'
+
 const isField = (element: Element | null): element is HTMLElement =>
-  element instanceof HTMLElement && (element.matches('input, textarea') || element.isContentEditable)
+  element instanceof HTMLElement && (element.matches(TEXT_FIELD) || element.isContentEditable)
 
 export function runEditCommand(command: EditCommand): void {
   const { activeElement } = document
-  const history = activeElement?.matches('input, textarea') ? undefined : historyInUse(activeElement)
+  const history = activeElement?.matches(TEXT_FIELD) ? undefined : historyInUse(activeElement)
   if (history) history[command]()
   else if (isField(activeElement)) undoTyping(activeElement, command)
 }

@@ -30,6 +30,8 @@ export class CodePreview {
     this.#onDrawn = onDrawn
     this.element.className = 'corvana-code-block-preview'
     this.element.contentEditable = 'false'
+    this.element.role = 'group'
+    this.element.ariaLabel = this.#isDiagram ? 'Diagram' : 'Formula'
     this.element.dataset.kind = this.#isDiagram ? 'diagram' : 'formula'
     this.element.dataset.nodeViewHydrated = 'false'
     this.#stops.push(
