@@ -477,6 +477,16 @@ test('the page of a window or view that nobody sees is hidden, and back when tha
   ])
 })
 
+test('it tells whether a screen reader runs, and when one comes', async () => {
+  const heard = await application.main(({ app }) => {
+    const heard = [app.accessibilitySupportEnabled]
+    app.once('accessibility-support-changed', (_event, isOn) => heard.push(isOn))
+    app.accessibilitySupportEnabled = true
+    return new Promise<boolean[]>(resolve => setTimeout(() => resolve(heard), 100))
+  })
+  expect(heard).toEqual([false, true])
+})
+
 test('its services do what they say', async () => {
   const file = path.join(application.home, 'a b.txt')
   writeFileSync(file, 'old')

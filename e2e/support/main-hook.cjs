@@ -41,6 +41,7 @@ function restore() {
   for (const [api, functions] of untouched) Object.assign(api, functions)
   for (const list of Object.values(recorded)) list.length = 0
   electron.clipboard.clear()
+  electron.app.accessibilitySupportEnabled = false
   // Their pages still hold what they showed last. The application makes them again with its next page.
   for (const overlay of usedOverlays) overlay.destroy()
   for (const [window, place] of places) {

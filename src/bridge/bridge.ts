@@ -114,6 +114,7 @@ const terminal: TerminalBridge = {
     listen<{ id: string; exitCode: number; signal?: number }>(C.TERMINAL_EXIT, push => {
       if (push.id === id) callback({ exitCode: push.exitCode, signal: push.signal })
     }),
+  onScreenReader: hears(C.TERMINAL_SCREEN_READER),
 }
 
 const workspaceFiles: WorkspaceFilesBridge = {

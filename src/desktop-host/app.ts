@@ -53,6 +53,7 @@ class App extends EventEmitter {
   readonly commandLine = new CommandLine()
   readonly isPackaged = false
   name: string
+  #hasScreenReader = false
   #package = findPackage()
   #paths = new Map<string, string>()
   #lock: InstanceLock | undefined
@@ -161,6 +162,16 @@ class App extends EventEmitter {
   setAsDefaultProtocolClient = (): boolean => true
   removeAsDefaultProtocolClient = (): boolean => true
   isDefaultProtocolClient = (): boolean => false
+
+  // The browser behind this host has no window that a screen reader could find. Whoever has one sets it.
+  get accessibilitySupportEnabled(): boolean {
+    return this.#hasScreenReader
+  }
+  set accessibilitySupportEnabled(isOn: boolean) {
+    if (isOn === this.#hasScreenReader) return
+    this.#hasScreenReader = isOn
+    this.emit('accessibility-support-changed', {}, isOn)
+  }
 
   quit(): void {
     if (this.#phase === 'running') void this.#quit()

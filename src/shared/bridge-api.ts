@@ -76,6 +76,8 @@ export interface TerminalBridge {
   takesKeyboard(taken: boolean): void
   onData(id: string, callback: (data: string) => void): Unsubscribe
   onExit(id: string, callback: (exit: { exitCode: number; signal?: number }) => void): Unsubscribe
+  /** Whether somebody listens to what is on the screen. Told when a terminal starts, and with each change. */
+  onScreenReader: Listen<boolean>
 }
 
 export interface WorkspaceFilesBridge {

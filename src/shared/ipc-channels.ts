@@ -104,6 +104,7 @@ export const IPC_CHANNELS = {
   TERMINAL_KILL: 'terminal:kill',
   TERMINAL_RESIZE: 'terminal:resize',
   TERMINAL_RESTART: 'terminal:restart',
+  TERMINAL_SCREEN_READER: 'terminal:screen-reader',
   TERMINAL_SPAWN: 'terminal:spawn',
   TERMINAL_WRITE: 'terminal:write',
   WORKSPACE_SHORTCUT: 'workspace:shortcut',

@@ -14,6 +14,9 @@ const startSchema = z.object({ columns: size.optional(), id, rows: size.optional
 const processes = new TerminalProcesses()
 const pages = new WeakMap<WebContents, TerminalPage>()
 
+const tellScreenReader = (contents: WebContents) =>
+  pushToPage(contents, IPC_CHANNELS.TERMINAL_SCREEN_READER, app.accessibilitySupportEnabled)
+
 function terminalPage(contents: WebContents): TerminalPage {
   const known = pages.get(contents)
   if (known) return known
@@ -23,11 +26,14 @@ function terminalPage(contents: WebContents): TerminalPage {
     isGone: () => contents.isDestroyed(),
   }
   pages.set(contents, page)
+  const tell = () => tellScreenReader(contents)
+  app.on('accessibility-support-changed', tell)
   contents.on('did-navigate', () => {
     setKeyboardInTerminal(false)
     processes.pageLeft(page)
   })
   contents.once('destroyed', () => {
+    app.off('accessibility-support-changed', tell)
     setKeyboardInTerminal(false)
     processes.killAll(page)
   })
@@ -42,9 +48,10 @@ export function registerTerminalMessages(): void {
       throw new UserError(`Invalid terminal ${operation} payload.`)
     },
   })
-  answerRequest(IPC_CHANNELS.TERMINAL_SPAWN, start('spawn'), (request, sender) =>
-    processes.spawn(request, terminalPage(sender)),
-  )
+  answerRequest(IPC_CHANNELS.TERMINAL_SPAWN, start('spawn'), (request, sender) => {
+    tellScreenReader(sender)
+    return processes.spawn(request, terminalPage(sender))
+  })
   answerRequest(IPC_CHANNELS.TERMINAL_RESTART, start('restart'), (request, sender) =>
     processes.restart(request, terminalPage(sender)),
   )

@@ -28,6 +28,7 @@ interface TerminalSession extends SizedSession {
   readonly dataDisposable: IDisposable
   removeDataListener: () => void
   removeExitListener: () => void
+  stopFollowingScreenReader: () => void
   stopFollowingTheme: () => void
   /** What is typed while the shell starts. Nothing can be typed once it has ended. */
   typedAhead: string | undefined
@@ -141,6 +142,7 @@ export class TerminalSessions {
       () => session.dataDisposable.dispose(),
       session.removeDataListener,
       session.removeExitListener,
+      session.stopFollowingScreenReader,
       session.stopFollowingTheme,
       () => session.terminal.dispose(),
     ])
@@ -163,6 +165,10 @@ export class TerminalSessions {
       removeExitListener: window.terminal.onExit(id, ({ exitCode }) => {
         writeTerminalOutput(id, session, `\r\nProcess exited with code ${exitCode}.`, true)
         this.#ended(id, session)
+      }),
+      stopFollowingScreenReader: window.terminal.onScreenReader(isOn => {
+        // The kit then tells what is printed. It costs time at each line, so that it isn't done for nobody.
+        terminal.options.screenReaderMode = isOn
       }),
       stopFollowingTheme: followPageTheme(() => {
         colorTerminal(terminal, session.container?.parentElement ?? null)
