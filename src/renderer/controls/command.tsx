@@ -1,14 +1,21 @@
 import { Command as Primitive } from 'cmdk'
 import { SearchIcon } from 'lucide-react'
-import type { ComponentProps } from 'react'
+import { type ComponentProps, useRef } from 'react'
 import { cn } from './cn.ts'
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from './dialog.tsx'
+import { useMarkedOption } from './marked-option.ts'
 import { menuItemClass, menuSeparatorClass, menuShortcutClass } from './menu-look.ts'
 
 /** A list that narrows while the user types. `label` names it for screen readers. */
 export function Command({ className, label = 'Commands', ...props }: ComponentProps<typeof Primitive>) {
+  const root = useRef<HTMLDivElement>(null)
+  useMarkedOption(
+    () => root.current?.querySelector('input'),
+    () => root.current?.querySelector('[role="listbox"]'),
+  )
   return (
     <Primitive
+      ref={root}
       data-slot="command"
       label={label}
       className={cn(

@@ -4,6 +4,7 @@ import { relativeFilePathLabel } from '../../shared/file-search.ts'
 import { displayNameWithoutExtension } from '../../shared/file-types.ts'
 import { onWindowEvent, sendWindowEvent } from '../base/window-events.ts'
 import { cn } from '../controls/cn.ts'
+import { useMarkedOption } from '../controls/marked-option.ts'
 import { menuItemClass, menuLabelClass, menuPanelClass } from '../controls/menu-look.ts'
 import { FileIcon } from '../icons/FileIcon.tsx'
 import { TASK_KIND_LOOKS } from '../icons/task-kinds.ts'
@@ -32,6 +33,7 @@ export interface SearchFieldProps {
 /** Opens what is typed: a site, a web search, a Task or a file. */
 export function SearchField({ scopes, sourceId, workspacePath }: SearchFieldProps) {
   const field = useRef<HTMLInputElement>(null)
+  const list = useRef<HTMLDivElement>(null)
   const [text, setText] = useState('')
   const [isFocused, setFocused] = useState(false)
   const [activeIndex, setActiveIndex] = useState(-1)
@@ -50,6 +52,11 @@ export function SearchField({ scopes, sourceId, workspacePath }: SearchFieldProp
         field.current?.select()
       }),
     [],
+  )
+  useMarkedOption(
+    () => field.current,
+    () => list.current,
+    isOpen,
   )
   useEffect(() => {
     if (active >= 0) document.getElementById(rowId(active))?.scrollIntoView({ block: 'nearest' })
@@ -110,9 +117,7 @@ export function SearchField({ scopes, sourceId, workspacePath }: SearchFieldProp
       <form className="no-drag" onSubmit={submit}>
         <input
           ref={field}
-          aria-activedescendant={active >= 0 ? rowId(active) : undefined}
           aria-autocomplete="list"
-          aria-controls={LIST_ID}
           aria-expanded={isOpen}
           aria-keyshortcuts="Meta+L Control+L"
           aria-label="Search or enter address"
@@ -142,6 +147,7 @@ export function SearchField({ scopes, sourceId, workspacePath }: SearchFieldProp
       </form>
       {isOpen && (
         <div
+          ref={list}
           aria-label="Suggestions"
           className={cn(menuPanelClass, 'absolute inset-x-0 top-full mt-1 max-h-72')}
           id={LIST_ID}

@@ -66,9 +66,11 @@ export function CommandDialogWindow() {
             <SparklesIcon aria-hidden className="size-4 shrink-0 text-muted-foreground" />
             <Input
               autoFocus
+              aria-expanded
               aria-label="AI chat input"
               className="h-full border-0 bg-transparent px-0 outline-none"
               placeholder="Ask AI to help you start a new tab…"
+              role="combobox"
             />
           </div>
           <CommandList className="max-h-[454px]">

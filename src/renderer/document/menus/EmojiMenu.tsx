@@ -1,6 +1,15 @@
 import { SuggestionMenu } from '@blocknote/core/extensions'
-import { GridSuggestionMenuController, getDefaultReactEmojiPickerItems, useExtension } from '@blocknote/react'
-import { useCallback, useRef } from 'react'
+import {
+  type DefaultReactGridSuggestionItem,
+  GridSuggestionMenuController,
+  type GridSuggestionMenuProps,
+  getDefaultReactEmojiPickerItems,
+  useExtension,
+} from '@blocknote/react'
+import { useCallback, useEffect, useRef } from 'react'
+import { cn } from '../../controls/cn.ts'
+import { useMarkedOption } from '../../controls/marked-option.ts'
+import { menuItemClass, menuPanelClass } from '../../controls/menu-look.ts'
 import type { DocumentEditor } from '../document-schema.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
 import { giveKeyToText, opensEmojiMenu, useTypedMenuKeys } from './typed-menus.ts'
@@ -69,9 +78,50 @@ export function DocumentEmojiMenu() {
     <GridSuggestionMenuController
       columns={10}
       getItems={getItems}
+      gridSuggestionMenuComponent={EmojiGrid}
       minQueryLength={LEAST_QUERY}
       shouldOpen={shouldOpen}
       triggerCharacter=":"
     />
+  )
+}
+
+type Emoji = DefaultReactGridSuggestionItem
+
+function EmojiGrid({ columns, items, onItemClick, selectedIndex = 0 }: GridSuggestionMenuProps<Emoji>) {
+  const editor = useDocumentEditor()
+  const list = useRef<HTMLDivElement>(null)
+  useMarkedOption(
+    () => editor.domElement,
+    () => list.current,
+  )
+  useEffect(() => {
+    list.current?.children[selectedIndex]?.scrollIntoView({ block: 'nearest' })
+  }, [selectedIndex])
+  return (
+    <div
+      ref={list}
+      aria-label="Insert an emoji"
+      className={cn(menuPanelClass, 'grid')}
+      id="bn-suggestion-menu"
+      role="listbox"
+      style={{ gridTemplateColumns: `repeat(${columns}, 1fr)` }}
+    >
+      {items.map((item, index) => (
+        // biome-ignore lint/a11y/useKeyWithClickEvents: the text takes the keys
+        // biome-ignore lint/a11y/useFocusableInteractive: the text keeps the focus
+        <div
+          key={item.id}
+          aria-selected={index === selectedIndex}
+          className={cn(menuItemClass, 'justify-center text-lg')}
+          data-highlighted={index === selectedIndex || undefined}
+          id={`bn-suggestion-menu-item-${index}`}
+          role="option"
+          onClick={() => onItemClick?.(item)}
+        >
+          {item.icon}
+        </div>
+      ))}
+    </div>
   )
 }

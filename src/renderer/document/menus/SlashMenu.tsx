@@ -4,6 +4,7 @@ import { type Middleware, offset, size } from '@floating-ui/react'
 import { DatabaseIcon, MessageSquareQuoteIcon, SparklesIcon } from 'lucide-react'
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { cn } from '../../controls/cn.ts'
+import { useMarkedOption } from '../../controls/marked-option.ts'
 import {
   menuItemClass,
   menuLabelClass,
@@ -118,6 +119,10 @@ function SlashMenuList({ items, loadingState, onItemClick }: SuggestionMenuProps
   // What is typed next has another first match.
   const index = chosen.items === items ? Math.min(chosen.index, Math.max(0, items.length - 1)) : 0
 
+  useMarkedOption(
+    () => editor.domElement,
+    () => list.current,
+  )
   useEffect(() => sideMenu.hideMenuIfNotFrozen(), [sideMenu])
   useLayoutEffect(() => {
     const row = list.current?.querySelector<HTMLElement>('[data-corvana-slash-menu-active]')
