@@ -1,5 +1,5 @@
 import { ArrowLeftIcon, SearchIcon, XIcon } from 'lucide-react'
-import { useId, useMemo, useRef, useState } from 'react'
+import { useEffect, useId, useMemo, useRef, useState } from 'react'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
 import { Input } from '../controls/input.tsx'
@@ -47,6 +47,9 @@ export function SettingsLayout({ initialCategory = 'general', onBack }: Settings
   const [query, setQuery] = useState('')
   const results = useMemo(() => (searchText(query) === '' ? undefined : searchSettings(query)), [query])
   const style = useSidebarStyle()
+  const page = useRef<HTMLElement>(null)
+  // Who has come by keyboard hears where he is, and goes on from there.
+  useEffect(() => page.current?.querySelector('h1')?.focus(), [])
 
   return (
     <div className={cn(sidebarColorsClass, 'flex h-full')} style={sidebarLook(style)}>
@@ -99,6 +102,7 @@ export function SettingsLayout({ initialCategory = 'general', onBack }: Settings
           {/* Another page begins at its top. */}
           <main
             key={categoryId}
+            ref={page}
             className="@container min-h-0 flex-1 overflow-y-auto px-4 [scrollbar-gutter:stable] pt-2 pb-12 sm:px-8"
           >
             <div className="mx-auto max-w-2xl">

@@ -46,7 +46,9 @@ export function SettingsRow({
 export function SettingsHeader({ children, title }: { children?: ReactNode; title: string }) {
   return (
     <header className="mb-5 flex h-8 items-center justify-between gap-4">
-      <h1 className="truncate font-semibold text-xl">{title}</h1>
+      <h1 className="truncate font-semibold text-xl outline-none" tabIndex={-1}>
+        {title}
+      </h1>
       {children}
     </header>
   )
