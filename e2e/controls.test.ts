@@ -1,15 +1,13 @@
 import { readdirSync, readFileSync } from 'node:fs'
-import { createRequire } from 'node:module'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
-import type axe from 'axe-core'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { accessibilityFaults } from './support/accessibility.ts'
 import { type BuiltPage, serveBuiltPage } from './support/built-page.ts'
 
 /** The control kit in a real browser. */
 const controls = fileURLToPath(new URL('controls-page', import.meta.url))
-const axeSource = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
 let built: BuiltPage
 let page: Page
@@ -34,22 +32,8 @@ async function open(options: { reducedMotion?: 'reduce'; theme?: 'dark' | 'light
 }
 
 /** What an accessibility check finds serious or critical. */
-function seriousFaults(within = 'body'): Promise<string[]> {
-  return page.evaluate(
-    async ([source, selector]) => {
-      const scope = globalThis as unknown as { axe?: typeof axe }
-      // biome-ignore lint/security/noGlobalEval: the check comes as a script for pages
-      if (!scope.axe) globalThis.eval(source)
-      // What is fine, or names a place in the page, isn't told anywhere.
-      const options = { elementRef: false, resultTypes: ['violations' as const], selectors: false }
-      const { violations } = await scope.axe!.run(selector, options)
-      return violations
-        .filter(({ impact }) => impact === 'serious' || impact === 'critical')
-        .flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))
-    },
-    [axeSource, within] as const,
-  )
-}
+const seriousFaults = async (within?: string) =>
+  (await accessibilityFaults(page, within)).filter(fault => /^(?:serious|critical)/.test(fault))
 
 describe.each(['light', 'dark'] as const)('in the %s theme', theme => {
   test('every control is named and readable, and nothing comes from the network', async () => {

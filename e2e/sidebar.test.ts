@@ -1,10 +1,9 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { createRequire } from 'node:module'
 import path from 'node:path'
-import type axe from 'axe-core'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { TabKind, TaskGroup, WorkspaceRecord, WorkspaceTab } from '../src/shared/workspace-record.ts'
+import { accessibilityFaults } from './support/accessibility.ts'
 import type { Application } from './support/application.ts'
 import { shareApplication } from './support/shared-application.ts'
 
@@ -272,8 +271,6 @@ test('a workspace can be renamed, and removed without its folder', async () => {
   expect(existsSync(path.join(other, '.corvana/project.json'))).toBe(true)
 })
 
-const axeSource = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
-
 test('every title keeps its row, and the keyboard reaches everything', async () => {
   const long = 'Everything that there is to say about the launch of the product in the next spring'
   const group = { id: 'g', tabIds: ['canvas-Inner'], title: long }
@@ -322,14 +319,7 @@ test('every title keeps its row, and the keyboard reaches everything', async () 
   const selected = page.locator('[role=treeitem][aria-selected=true]')
   await expect.poll(() => selected.count()).toBe(2)
 
-  const faults = await page.evaluate(async source => {
-    // biome-ignore lint/security/noGlobalEval: the check comes as a script for pages
-    globalThis.eval(source)
-    const { run } = (globalThis as unknown as { axe: typeof axe }).axe
-    const { violations } = await run('[data-sidebar-section-panel=tasks]')
-    return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))
-  }, axeSource)
-  expect(faults).toEqual([])
+  expect(await accessibilityFaults(page, '[data-sidebar-section-panel=tasks]')).toEqual([])
 
   await row('Party').focus()
   await page.keyboard.press('Delete')

@@ -280,7 +280,7 @@ test('a board that was empty keeps its columns when the first card is put there'
   const { page, stored } = await openTable(
     tableOf([field('Name', 'text'), stage], [{ Name: 'Anna' }], { type: 'kanban' }),
   )
-  const columns = () => page.locator('section h3 span[title]').allInnerTexts()
+  const columns = () => page.locator('section h2 span[title]').allInnerTexts()
   await page.getByRole('region', { name: 'In progress' }).getByRole('button', { name: 'New record' }).click()
   await expect.poll(() => stored().rows[1]?.cells).toEqual({ Stage: 'In progress' })
   expect(await columns()).toEqual(['Open', 'In progress', 'Resolved', 'Unassigned'])
@@ -296,7 +296,7 @@ test('cards are added one after the other, and each is a step', async () => {
   )
   const { keyboard } = page
   const open = page.getByRole('region', { name: 'Open', exact: true })
-  const cards = () => open.getByRole('heading', { level: 4 }).allInnerTexts()
+  const cards = () => open.getByRole('heading', { level: 3 }).allInnerTexts()
   await open.getByRole('button', { name: 'New record' }).focus()
   await keyboard.press('Enter')
   await keyboard.press('Enter')

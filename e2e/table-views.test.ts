@@ -171,7 +171,7 @@ test('a card that is dropped on another one stands beside it, with its value', a
   await page.getByRole('menuitem', { name: 'Add new view' }).click()
   await page.getByRole('menuitem', { name: 'Kanban' }).click()
   const column = (name: string) => page.getByRole('region', { name, exact: true })
-  const cards = (name: string) => column(name).getByRole('heading', { level: 4 }).allInnerTexts()
+  const cards = (name: string) => column(name).getByRole('heading', { level: 3 }).allInnerTexts()
   await expect
     .poll(() => Promise.all(['Open', 'Doing', 'Unassigned'].map(cards)))
     .toEqual([['Ben', 'Dora'], [], ['Cleo']])

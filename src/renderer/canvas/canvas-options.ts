@@ -16,6 +16,8 @@ import { canvasPlainTextPaste } from './text-clipboard.ts'
 
 export const CANVAS_EDITOR_OPTIONS: Partial<TldrawOptions> = {
   actionShortcutsLocation: 'menu',
+  // What a screen reader calls it.
+  branding: 'Canvas',
   // Shapes are drawn anew once the camera rests. One slow frame, by itself 64 ms, would count as rest, and make the next slow.
   cameraMovingTimeoutMs: 250,
   createTextOnCanvasDoubleClick: false,

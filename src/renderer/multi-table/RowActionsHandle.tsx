@@ -60,15 +60,15 @@ export function RowActionsHandle({
             isDragging && 'opacity-100',
           )}
         />
-        <span
-          className={cn(
-            'pointer-events-none absolute -right-5.5 min-w-5 text-center text-[11px] tabular-nums group-focus-within/row:opacity-0 group-hover/row:opacity-0',
-            (isDragging || isSelected) && 'invisible',
-          )}
-        >
-          {rowNumber}
-        </span>
       </button>
+      <span
+        className={cn(
+          'pointer-events-none absolute top-1 right-0.5 min-w-5 text-center text-[11px] text-muted-foreground leading-8 tabular-nums group-focus-within/row:opacity-0 group-hover/row:opacity-0',
+          (isDragging || isSelected) && 'invisible',
+        )}
+      >
+        {rowNumber}
+      </span>
       {menuOpen && (
         <DropdownMenu open onOpenChange={setMenuOpen}>
           <DropdownMenuTrigger asChild>

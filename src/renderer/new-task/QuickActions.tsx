@@ -58,7 +58,7 @@ export function QuickActions() {
     <div className="grid gap-6 @3xl:grid-cols-2">
       {NEW_TASK_QUICK_ACTIONS.map(({ actions, label }) => (
         <section key={label} aria-label={label}>
-          <h3 className="mb-2 text-muted-foreground text-sm">{label}</h3>
+          <h2 className="mb-2 text-muted-foreground text-sm">{label}</h2>
           <div className="grid grid-cols-3 gap-2">
             {actions.map(({ icon, id, label, run }) => (
               <button

@@ -1,5 +1,5 @@
 import { ChevronDownIcon, RefreshCwIcon } from 'lucide-react'
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useId, useState } from 'react'
 import {
   type AgentModelCatalog,
   type ModelCatalogEntry,
@@ -121,9 +121,15 @@ function ProviderRow({ catalogs, driver, modelId, onChooseDefault, onChooseModel
   const { id, installed, status } = driver
   const { description, name, productIcon } = PROVIDER_OPTIONS[id]
   const models = catalogs.find(catalog => catalog.driverId === id)?.models ?? []
+  const textId = useId()
   return (
     <div className="flex min-h-16 flex-wrap items-center gap-x-3 gap-y-1 px-4 py-2.5">
-      <RadioGroupItem aria-label={`Start new chats with ${name}`} disabled={!installed} value={id} />
+      <RadioGroupItem
+        aria-describedby={textId}
+        aria-label={`Start new chats with ${name}`}
+        disabled={!installed}
+        value={id}
+      />
       <button
         type="button"
         aria-label={`Set ${name} as the default for new chats`}
@@ -135,7 +141,7 @@ function ProviderRow({ catalogs, driver, modelId, onChooseDefault, onChooseModel
         <span className="flex size-7 shrink-0" data-product-icon={productIcon}>
           <AgentSymbol className="size-7" driverId={id} />
         </span>
-        <span className="min-w-0">
+        <span className="min-w-0" id={textId}>
           <span className="flex flex-wrap items-center gap-x-2 font-medium">
             {name}
             <Badge variant={status?.configurationError ? 'destructive' : 'outline'}>

@@ -71,10 +71,10 @@ export function WorkspaceSwitcher({ workspace }: { workspace: OpenWorkspace }) {
           >
             <span
               aria-hidden
-              className="flex size-5 shrink-0 items-center justify-center rounded-md bg-sidebar-primary font-semibold text-2xs text-sidebar-primary-foreground uppercase"
-            >
-              {[...title][0]}
-            </span>
+              // As text it would be one of the words on the button.
+              data-initial={[...title][0]}
+              className="flex size-5 shrink-0 items-center justify-center rounded-md bg-sidebar-primary font-semibold text-2xs text-sidebar-primary-foreground uppercase before:content-[attr(data-initial)]"
+            />
             <span className="min-w-0 flex-1 truncate">{title}</span>
             <ChevronsUpDownIcon aria-hidden className={cn(sidebarMutedClass, 'size-3.5')} />
           </button>

@@ -14,6 +14,8 @@ import { InlineRenameInput } from '../surface/InlineRenameInput.tsx'
 import { allTerminalIds, paneActiveTerminalId, paneTerminalIds } from './layout-edits.ts'
 import type { TerminalTask, TerminalTaskState } from './terminal-task.ts'
 
+const tabElementId = (terminalId: string) => `${terminalId}.tab`
+
 interface TerminalTabsProps {
   isActivePane: boolean
   pane: TerminalPane
@@ -66,14 +68,15 @@ export function TerminalTabs({ isActivePane, pane, state, task }: TerminalTabsPr
         ? 'Close terminal tab'
         : 'Close pane'
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the tabs in it take the keys
     <div
       ref={strip}
-      aria-label="Terminal tabs"
       className="[scrollbar-width:none] flex h-full min-w-0 flex-1 items-center gap-0.5 overflow-x-auto px-1"
-      role="tablist"
       onKeyDown={moveBetweenTabs}
       onMouseDown={giveToTerminal}
     >
+      {/* A list of tabs holds nothing else: the buttons that close them lie beside it. */}
+      <span aria-label="Terminal tabs" aria-owns={ids.map(tabElementId).join(' ')} role="tablist" />
       {ids.map(id => (
         <TerminalTab
           key={id}
@@ -144,6 +147,7 @@ function TerminalTab({
           ) : (
             <button
               type="button"
+              id={tabElementId(id)}
               aria-controls={`${id}.panel`}
               aria-label={`Activate ${title}`}
               aria-selected={isShown}

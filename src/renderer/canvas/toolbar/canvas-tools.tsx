@@ -97,7 +97,17 @@ export const canvasUiOverrides: TLUiOverrides = {
   },
   /** Told when such a shape is selected. */
   translations: {
-    en: { 'tool.mind-elixir': 'Mind map', 'tool.react-flow': 'Flowchart', 'tool.todo': 'To-do' },
+    en: {
+      'tool.blocknote': 'Document',
+      'tool.context-node': 'Context',
+      'tool.dom-component': 'Design',
+      'tool.flow-edge': 'Connection',
+      'tool.flow-node': 'Card',
+      'tool.mind-elixir': 'Mind map',
+      'tool.multi-table': 'Table',
+      'tool.react-flow': 'Flowchart',
+      'tool.todo': 'To-do',
+    },
   },
   tools(editor, kitTools) {
     const tools = withKeyNames(unlockToolLockOnSelect(editor, kitTools))

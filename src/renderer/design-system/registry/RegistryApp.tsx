@@ -38,7 +38,7 @@ export function RegistryApp({ style, tokenValues }: RegistryAppProps) {
         onSelect={select}
       />
       <div ref={content} className="min-w-0 flex-1 overflow-y-auto">
-        <main className="@container mx-auto flex max-w-4xl flex-col gap-4 p-6">
+        <div className="@container mx-auto flex max-w-4xl flex-col gap-4 p-6">
           {selection === TOKENS_PAGE ? (
             <RegistryTokensPage tokenValues={tokenValues} onBack={goHome} />
           ) : item ? (
@@ -46,7 +46,7 @@ export function RegistryApp({ style, tokenValues }: RegistryAppProps) {
           ) : (
             <RegistryHomePage onSelect={select} />
           )}
-        </main>
+        </div>
       </div>
       {isMenuOpen && (
         <RegistrySidebar

@@ -152,7 +152,7 @@ function McpCard() {
             Copy and paste the code into <Path>.codeium/windsurf/mcp_config.json</Path>
           </TabsContent>
         </Tabs>
-        <pre className="select-text overflow-x-auto rounded-lg bg-muted p-3 font-mono text-xs">
+        <pre className="select-text whitespace-pre-wrap rounded-lg bg-muted p-3 font-mono text-xs">
           {MCP_CONFIGURATION}
         </pre>
       </CardContent>

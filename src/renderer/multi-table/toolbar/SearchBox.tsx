@@ -25,7 +25,9 @@ export function SearchBox({ onSearch, search }: SearchBoxProps) {
       // The input keeps the keyboard while one presses beside it.
       onMouseDown={event => event.target !== input.current && event.preventDefault()}
     >
+      {/* One of the two at a time: they are one thing. */}
       <button
+        aria-hidden={isExpanded}
         aria-label="Search records"
         className={cn(
           'focus-ring flex shrink-0 items-center justify-center rounded-md',
@@ -43,6 +45,7 @@ export function SearchBox({ onSearch, search }: SearchBoxProps) {
       </button>
       <input
         ref={input}
+        aria-hidden={!isExpanded}
         aria-label="Search records"
         className={cn(
           'min-w-0 bg-transparent text-sm outline-none transition-opacity duration-120 ease-out',

@@ -21,7 +21,7 @@ export function CalendarView(props: CalendarViewProps) {
   if (!dateField) {
     return (
       <div className="flex h-full flex-col items-center justify-center gap-1 p-8 text-center">
-        <h3 className="font-medium">No date field</h3>
+        <h2 className="font-medium">No date field</h2>
         <p className="text-muted-foreground">Add a date field to display records on the calendar.</p>
         <Button className="mt-2" variant="outline" onClick={() => onAddField('date')}>
           Add date field
@@ -34,7 +34,7 @@ export function CalendarView(props: CalendarViewProps) {
   return (
     <div className="flex h-full min-h-0 flex-col gap-2">
       <div className="flex items-center gap-1">
-        <h3 className="mr-auto font-medium text-base">{formatMonth(month)}</h3>
+        <h2 className="mr-auto font-medium text-base">{formatMonth(month)}</h2>
         <Button
           aria-label="Previous month"
           size="icon"

@@ -105,7 +105,7 @@ const GalleryCard = memo(function GalleryCard(props: GalleryCardProps) {
     <article className="overflow-hidden rounded-lg border bg-card text-card-foreground shadow-raised">
       <GalleryCover cover={coverOf(row, coverField)} />
       <div className="flex flex-col gap-0.5 px-3 py-2">
-        <h4 className="truncate font-medium">{recordTitle(row, titleField)}</h4>
+        <h2 className="truncate font-medium">{recordTitle(row, titleField)}</h2>
         <RecordValues fields={summary} row={row} />
       </div>
     </article>

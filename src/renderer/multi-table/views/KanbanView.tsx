@@ -89,13 +89,13 @@ function KanbanColumn(props: KanbanColumnProps) {
       onDragOver={allowDrop}
       onDrop={event => drop(event)}
     >
-      <h3 className="flex h-9 shrink-0 items-center gap-2 px-3">
+      <h2 className="flex h-9 shrink-0 items-center gap-2 px-3">
         <span className={cn('size-2 shrink-0 rounded-full', props.dotClass)} />
         <span className="min-w-0 truncate font-medium" title={name}>
           {name}
         </span>
         <span className="text-muted-foreground text-xs tabular-nums">{group.rows.length}</span>
-      </h3>
+      </h2>
       <VirtualStack
         after={
           <NewRecordButton
@@ -164,9 +164,9 @@ const KanbanCard = memo(function KanbanCard({ details, row, titleField }: Kanban
   const title = titleField && cellOf(row, titleField.id)
   return (
     <article className="rounded-md border bg-card px-3 py-2 text-card-foreground shadow-raised">
-      <h4 className="wrap-anywhere line-clamp-2 font-medium">
+      <h3 className="wrap-anywhere line-clamp-2 font-medium">
         {(typeof title === 'string' && title.trim()) || UNTITLED}
-      </h4>
+      </h3>
       {details.map(field => {
         const text = propertyText(field, cellOf(row, field.id)).trim()
         if (text === '') return null

@@ -27,7 +27,7 @@ export function ListView({ fields, onAddRow, rows, view }: ViewLayoutProps) {
         const row = rows[index]!
         return (
           <article className="flex min-h-12 flex-col justify-center border-b px-3 py-2">
-            <h4 className="truncate font-medium">{recordTitle(row, titleField)}</h4>
+            <h2 className="truncate font-medium">{recordTitle(row, titleField)}</h2>
             <div className="flex flex-wrap gap-x-4 gap-y-0.5">
               <RecordValues fields={summary} row={row} />
             </div>
