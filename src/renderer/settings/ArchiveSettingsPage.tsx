@@ -1,5 +1,6 @@
 import { Trash2Icon } from 'lucide-react'
-import { type ReactNode, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
+import type { TabKind } from '../../shared/workspace-record.ts'
 import {
   AlertDialog,
   AlertDialogAction,
@@ -17,6 +18,7 @@ import { cn } from '../controls/cn.ts'
 import { useFocusInList } from '../controls/use-focus-in-list.ts'
 import { TASK_KIND_LOOKS } from '../icons/task-kinds.ts'
 import { useWorkspace } from '../workspace/workspace-store.ts'
+import { ArchiveList } from './ArchiveList.tsx'
 import {
   deleteArchivedChat,
   deleteClosedTask,
@@ -37,7 +39,7 @@ import {
   expiryText,
   groupArchive,
 } from './archive-entries.ts'
-import { SETTINGS_CARD_CLASS, SETTINGS_LIST_CLASS, SettingsHeader } from './SettingsRow.tsx'
+import { SETTINGS_CARD_CLASS, SettingsHeader } from './SettingsRow.tsx'
 import { SettingsSearch } from './SettingsSearch.tsx'
 
 const LOAD_FAILURE = 'Archive could not be loaded. Try again shortly.'
@@ -218,7 +220,37 @@ function ProjectArchive({
   onRestoreChat: (chat: ArchivedChat) => void
   onRestoreTask: (task: ClosedTask) => void
 }) {
-  const ChatIcon = TASK_KIND_LOOKS.agent.icon
+  const rows = [
+    ...group.chats.map((chat): ArchiveRowContent => {
+      const { id, title } = chat.conversation
+      return {
+        deleteLabel: `Delete archived chat ${title}`,
+        details: `Archived ${shownTime(archivedAt(chat))}`,
+        id,
+        kind: 'agent',
+        title,
+        onDelete: () => onDelete({ chat, kind: 'entry' }),
+        onRestore: () => onRestoreChat(chat),
+      }
+    }),
+    ...group.tasks.map((task): ArchiveRowContent => {
+      const details = [
+        archivedKindName(task.kind),
+        ...(task.memberCount > 1 ? [`${task.memberCount} Tasks`] : []),
+        `Closed ${shownTime(task.closedAt)}`,
+        expiryText(task.expiresAt),
+      ]
+      return {
+        deleteLabel: `Delete closed Task ${task.title}`,
+        details: details.join(' · '),
+        id: `${task.closedAt} ${task.draft.groupSnapshot?.id ?? task.draft.tab?.id}`,
+        kind: task.kind,
+        title: task.title,
+        onDelete: () => onDelete({ kind: 'task', task }),
+        onRestore: () => onRestoreTask(task),
+      }
+    }),
+  ]
   return (
     <section aria-label={group.projectTitle} className="mt-7">
       <div className="mb-2 flex items-baseline justify-between gap-4">
@@ -226,71 +258,37 @@ function ProjectArchive({
         <span className="shrink-0 text-muted-foreground text-xs">{archiveGroupCounts(group)}</span>
       </div>
       <Card className={SETTINGS_CARD_CLASS}>
-        <ul className={SETTINGS_LIST_CLASS}>
-          {group.chats.map(chat => {
-            const { id, title } = chat.conversation
-            return (
-              <ArchiveRow
-                key={id}
-                deleteLabel={`Delete archived chat ${title}`}
-                details={`Archived ${shownTime(archivedAt(chat))}`}
-                icon={<ChatIcon />}
-                isBusy={isBusy}
-                title={title}
-                onDelete={() => onDelete({ chat, kind: 'entry' })}
-                onRestore={() => onRestoreChat(chat)}
-              />
-            )
-          })}
-          {group.tasks.map(task => {
-            const Icon = TASK_KIND_LOOKS[task.kind].icon
-            const details = [
-              archivedKindName(task.kind),
-              ...(task.memberCount > 1 ? [`${task.memberCount} Tasks`] : []),
-              `Closed ${shownTime(task.closedAt)}`,
-              expiryText(task.expiresAt),
-            ]
-            return (
-              <ArchiveRow
-                key={`${task.closedAt} ${task.draft.groupSnapshot?.id ?? task.draft.tab?.id}`}
-                deleteLabel={`Delete closed Task ${task.title}`}
-                details={details.join(' · ')}
-                icon={<Icon />}
-                isBusy={isBusy}
-                title={task.title}
-                onDelete={() => onDelete({ kind: 'task', task })}
-                onRestore={() => onRestoreTask(task)}
-              />
-            )
-          })}
-        </ul>
+        <ArchiveList count={rows.length} keyOf={index => rows[index]!.id}>
+          {index => <ArchiveRow isBusy={isBusy} {...rows[index]!} />}
+        </ArchiveList>
       </Card>
     </section>
   )
 }
 
+interface ArchiveRowContent {
+  deleteLabel: string
+  details: string
+  id: string
+  kind: TabKind
+  title: string
+  onDelete: () => void
+  onRestore: () => void
+}
+
 function ArchiveRow({
   deleteLabel,
   details,
-  icon,
   isBusy,
+  kind,
   onDelete,
   onRestore,
   title,
-}: {
-  deleteLabel: string
-  details: string
-  icon: ReactNode
-  isBusy: boolean
-  onDelete: () => void
-  onRestore: () => void
-  title: string
-}) {
+}: Omit<ArchiveRowContent, 'id'> & { isBusy: boolean }) {
+  const Icon = TASK_KIND_LOOKS[kind].icon
   return (
-    <li className="flex items-center gap-3 px-4 py-2.5">
-      <span aria-hidden className="shrink-0 text-muted-foreground [&>svg]:size-4">
-        {icon}
-      </span>
+    <>
+      <Icon aria-hidden className="size-4 shrink-0 text-muted-foreground" />
       <div className="min-w-0 flex-1">
         <p className="truncate text-left" dir="auto" title={title}>
           {title || 'Untitled'}
@@ -312,7 +310,7 @@ function ArchiveRow({
       >
         <Trash2Icon />
       </Button>
-    </li>
+    </>
   )
 }
 

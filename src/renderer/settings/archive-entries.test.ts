@@ -14,7 +14,7 @@ const origin = (projectId: string) => ({
 })
 const chat = (projectId: string, title: string, archivedAt: string): ArchivedChat => ({
   ...origin(projectId),
-  conversation: { archivedAt, createdAt: '', id: title, messages: [], title, updatedAt: '' },
+  conversation: { archivedAt, createdAt: '', id: title, title, updatedAt: '' },
 })
 const closed = (projectId: string, title: string, closedAt: string): ClosedTask => ({
   ...origin(projectId),

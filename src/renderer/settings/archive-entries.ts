@@ -1,4 +1,4 @@
-import type { AgentConversation } from '../../shared/conversation.ts'
+import type { SavedConversation } from '../../shared/conversation.ts'
 import { normalizeGlobalSearchText } from '../../shared/file-search.ts'
 import type { RestorableDraftRow } from '../../shared/tasks/closed-drafts.ts'
 import type { TabKind } from '../../shared/workspace-record.ts'
@@ -11,7 +11,7 @@ interface ArchiveOrigin {
   projectPath: string
   projectTitle: string
 }
-export type ArchivedChat = ArchiveOrigin & { conversation: AgentConversation }
+export type ArchivedChat = ArchiveOrigin & { conversation: SavedConversation }
 export type ClosedTask = ArchiveOrigin & RestorableDraftRow
 
 export interface ArchiveLists {

@@ -54,7 +54,8 @@ async function loadProjectArchive({
   workspacePath: projectPath = '',
 }: ProjectRecord & { isUnlisted?: true }): Promise<ArchiveLists & { isPartial: boolean }> {
   const [conversations, record] = await Promise.allSettled([
-    ipc.client.conversations.list({ projectPath }),
+    // Without their messages, which may take hundreds of megabytes.
+    ipc.client.conversations.summaries({ projectPath }),
     isUnlisted ? null : ipc.client.canvasStorage.readWorkspaceSnapshot({ projectId: id }),
   ])
   for (const result of [conversations, record]) {
@@ -95,8 +96,11 @@ export async function restoreArchivedChat({
   projectId,
   projectPath,
 }: ArchivedChat): Promise<void> {
-  const { archivedAt, archivedWorkspace, ...kept } = conversation
+  const { archivedWorkspace, id } = conversation
   const restoreConversation = async () => {
+    const stored = await ipc.client.conversations.read({ id, projectPath })
+    if (!stored) throw new Error('The chat is gone.')
+    const { archivedAt: _at, archivedWorkspace: _workspace, ...kept } = stored
     const saved = await saveInNextRevision(kept, {
       base: conversation,
       projectPath,
