@@ -209,7 +209,7 @@ test('what is deleted or moved while it is being written stays where it was put'
   await chooseFromMenu(folderRow('Drafts'), 'Delete')
   expect(await answer('Delete')).toEqual([
     'Are you sure you want to delete this folder?',
-    'All contents will be moved to the Trash.',
+    'Drafts\nAll contents will be moved to the Trash.',
   ])
   await folderRow('Drafts').waitFor({ state: 'detached' })
   await expect.poll(() => record().tabs).toEqual([])

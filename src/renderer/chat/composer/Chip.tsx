@@ -44,14 +44,7 @@ export function Chip({ className, icon, label, open, remove, title = label, ...p
       )}
       {remove && (
         <span className="absolute inset-y-0 right-0 flex items-center bg-[linear-gradient(to_right,transparent,var(--background)_40%)] pr-1 pl-5 opacity-0 transition-opacity duration-100 focus-within:opacity-100 group-hover/chip:opacity-100">
-          {/* Several may have the same name: the title tells what each of them removes. */}
-          <Button
-            aria-label={remove.label}
-            size="icon-xs"
-            title={title}
-            variant="ghost"
-            onClick={remove.onRemove}
-          >
+          <Button aria-label={remove.label} size="icon-xs" variant="ghost" onClick={remove.onRemove}>
             <XIcon />
           </Button>
         </span>
