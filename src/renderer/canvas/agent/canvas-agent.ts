@@ -207,19 +207,20 @@ export class CanvasAgent {
     }
   }
 
-  /** Runs a step that selects what it makes and shows it. */
+  /** Runs a step that may select what it makes and show it. */
   #besideTheUser<Result>(runId: string | undefined, step: () => Result): Result {
     const editor = this.#editor
     const view = editor.getCurrentPageState()
     const own = this.#selections.get(runId)
     if (own) editor.setSelectedShapes(own.filter(id => editor.getShape(id)))
-    if (this.isShown && isWatching(editor)) {
-      this.#selections.delete(runId)
-      return step()
-    }
+    const isLed = this.isShown && isWatching(editor)
     const before = editor.getSelectedShapeIds()
-    const result = withStillCamera(editor, step)
+    const result = isLed ? step() : withStillCamera(editor, step)
     const selected = editor.getSelectedShapeIds()
+    if (selected !== before && isLed) {
+      this.#selections.delete(runId)
+      return result
+    }
     if (selected !== before) {
       this.#selections.set(runId, selected)
       const drawn = this.isShown ? undefined : editor.getSelectionPageBounds()
