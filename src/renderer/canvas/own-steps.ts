@@ -1,4 +1,4 @@
-import type { Editor, RecordsDiff, TLBinding, TLRecord, TLShape, TLShapeId, TLStore } from 'tldraw'
+import type { Editor, RecordsDiff, TLRecord, TLShape, TLShapeId, TLStore } from 'tldraw'
 import { mergeMembers } from '../../shared/merge-lists.ts'
 import { mergeProps } from './merge-props.ts'
 
@@ -10,7 +10,7 @@ import { mergeProps } from './merge-props.ts'
 export function takeBackOwnChanges(editor: Editor): () => void {
   const store: Partial<TLStore> = editor.store
   const applyDiff = editor.store.applyDiff.bind(editor.store)
-  const removed = new RemovedShapes(editor)
+  const removed = new RemovedRecords(editor)
   editor.store.applyDiff = (diff, options) => {
     // Nobody but the history asks for this.
     if (!options?.ignoreEphemeralKeys) return applyDiff(diff, options)
@@ -22,8 +22,8 @@ export function takeBackOwnChanges(editor: Editor): () => void {
 
 type Diff = RecordsDiff<TLRecord>
 
-/** Shapes that a step has taken away, as they were then: others may have changed them since they were made. */
-class RemovedShapes {
+/** What a step has taken away, as it was then: others may have changed it since it was made. */
+class RemovedRecords {
   readonly #editor: Editor
   readonly #records = new Map<string, TLRecord[]>()
 
@@ -33,15 +33,15 @@ class RemovedShapes {
 
   note({ removed }: Diff): void {
     const editor = this.#editor
-    for (const id of Object.keys(removed) as TLShapeId[]) {
-      const shape = editor.getShape(id)
-      // What others have deleted doesn't come back either.
-      if (!shape) this.#records.set(id, [])
-      if (!shape) continue
-      this.#records.set(id, [shape, ...editor.getBindingsInvolvingShape(id)])
+    for (const id of Object.keys(removed) as TLRecord['id'][]) {
+      const record = editor.store.get(id)
+      // What others have deleted by then doesn't come back, either.
+      this.#records.set(id, record ? [record] : [])
+      if (record?.typeName !== 'shape') continue
+      this.#records.get(id)!.push(...editor.getBindingsInvolvingShape(record))
       // What others have put into it isn't taken away with it.
-      const theirs = editor.getSortedChildIdsForParent(id).filter(child => !(child in removed))
-      if (theirs.length > 0) editor.reparentShapes(theirs, shape.parentId)
+      const theirs = editor.getSortedChildIdsForParent(record).filter(child => !(child in removed))
+      if (theirs.length > 0) editor.reparentShapes(theirs, record.parentId)
     }
   }
 
@@ -52,18 +52,18 @@ class RemovedShapes {
   }
 }
 
-function addable({ store }: Editor, { added }: Diff, removed: RemovedShapes): Diff['added'] {
+function addable(editor: Editor, { added }: Diff, removed: RemovedRecords): Diff['added'] {
   const records = new Map<string, TLRecord>()
   for (const record of Object.values(added))
     for (const one of removed.take(record.id) ?? [record]) records.set(one.id, one)
-  const isThere = (id: string) => records.has(id) || store.has(id as TLRecord['id'])
-  /** Others may have deleted what it lay in, or what it was tied to. */
-  const fits = (record: TLRecord) => {
-    if (record.typeName === 'shape') return isThere(record.parentId)
-    const { fromId, toId } = record as TLBinding
-    return record.typeName !== 'binding' || (isThere(fromId) && isThere(toId))
+  const isThere = (id: TLRecord['id']) => records.has(id) || editor.store.has(id)
+  // Others may have deleted what it lay in, or what it was tied to.
+  for (const [id, record] of records) {
+    if (record.typeName === 'shape' && !isThere(record.parentId))
+      records.set(id, { ...record, parentId: editor.getCurrentPageId() })
+    if (record.typeName === 'binding' && ![record.fromId, record.toId].every(isThere)) records.delete(id)
   }
-  return Object.fromEntries([...records].filter(([, record]) => fits(record))) as Diff['added']
+  return Object.fromEntries(records) as Diff['added']
 }
 
 function mergeable(editor: Editor, { added, updated }: Diff): Diff['updated'] {
