@@ -11,8 +11,9 @@ beforeEach(() => {
 const find = (id: string) => document.getElementById(id)!
 
 function type(press: LastPress, name: string, at = 'note'): boolean {
-  const key = name.replace('Control+', '')
-  const event = new KeyboardEvent('keydown', { bubbles: true, ctrlKey: key !== name, key })
+  const key = name.replace(/^(?:Control|Shift)\+/, '')
+  const held = { ctrlKey: name.startsWith('Control'), shiftKey: name.startsWith('Shift') }
+  const event = new KeyboardEvent('keydown', { bubbles: true, key, ...held })
   find(at).dispatchEvent(event)
   press.noteKey(event)
   return press.isForShown(event, find(at))
@@ -20,7 +21,7 @@ function type(press: LastPress, name: string, at = 'note'): boolean {
 
 test.each([
   ['note', ['a', ' ', 'Enter', 'End', 'Backspace', 'Control+End', 'Control+ArrowDown'], true],
-  ['note', ['ArrowDown', 'Delete', 'F2', 'Tab', 'Escape', 'Control+c', 'Control+x', 'Control+v'], false],
+  ['note', ['ArrowDown', 'Delete', 'Shift+End', 'F2', 'Tab', 'Escape', 'Control+c', 'Control+v'], false],
   ['folder', ['a', 'Control+End'], true],
   ['folder', ['Enter', ' ', 'ArrowRight'], false],
 ])('at the row of a %s that was clicked, %j: for what is shown: %j', (row, keys, isForShown) => {

@@ -6,8 +6,13 @@ const ROW = '[role="treeitem"]'
 const KEYS_OF_ROW = /^(?:Arrow\w+|Delete|Escape|Tab)$/
 const KEYS_OF_FOLDER = /^(?:Enter| )$/
 
-const isOfRow = ({ ctrlKey, key }: KeyboardEvent, row: Element): boolean =>
-  !ctrlKey && (KEYS_OF_ROW.test(key) || (row.hasAttribute('aria-expanded') && KEYS_OF_FOLDER.test(key)))
+function isOfRow({ ctrlKey, key, shiftKey }: KeyboardEvent, row: Element): boolean {
+  if (ctrlKey) return false
+  const isSelecting = shiftKey && isMove(key)
+  return (
+    isSelecting || KEYS_OF_ROW.test(key) || (row.hasAttribute('aria-expanded') && KEYS_OF_FOLDER.test(key))
+  )
+}
 
 /** What the user has pressed last, by pointer or key. It decides who a key is for where that isn't to be seen. */
 export class LastPress {
