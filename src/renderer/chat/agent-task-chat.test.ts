@@ -201,6 +201,27 @@ test('a queued message that can’t be sent goes back to its place', async () =>
   expect(warnings()).toContain('The queued query could not be sent.')
 })
 
+test('at a usage limit the queue waits for the user', async () => {
+  const controller = await open()
+  void controller.submit(say('Plan'))
+  await settle()
+  await controller.submit(say('One'))
+  await controller.submit(say('Two'))
+  main.runs[0]!.emit({ type: 'error', errorText: 'No more today.', usageLimit: {} })
+  await settle()
+  expect(main.runs).toHaveLength(1)
+  const waiting = controller.snapshot.get().queuedMessages
+  expect(waiting).toMatchObject([
+    { isHeld: true, text: 'One' },
+    { isHeld: true, text: 'Two' },
+  ])
+  void controller.sendQueued(waiting[0]!.id)
+  await settle()
+  main.runs[1]!.emit({ type: 'done' })
+  await settle()
+  expect(main.runs).toHaveLength(3)
+})
+
 test('what still waits when the chat is closed is there when it is opened again', async () => {
   const controller = await open()
   await controller.submit(say('Plan'))

@@ -453,8 +453,11 @@ export class Conversation implements ChatController {
     this.#run = undefined
     this.#userInputs.close(run.runId)
     this.#keeper?.changed()
+    // What waits would be refused, too, one after the other.
+    if (run.hasMetLimit) this.followUps.hold()
     this.#update(this.#snapshot.get().messages, outcome === 'failed' ? 'error' : 'idle')
     this.#setup.tellStatus(outcome)
+    if (run.hasMetLimit) return
     const drain = () => void this.followUps.drain()
     agentFree.then(drain, drain)
   }

@@ -100,6 +100,8 @@ export class ChatRun {
   isAsked = false
   /** The agent has taken it up. */
   isTaken = false
+  /** The agent refuses more until its limit is raised, or some time has passed. */
+  hasMetLimit = false
   #isOver = false
 
   constructor(host: ChatRunHost, { binding, contextItems, target, watcher, workspacePath }: ChatRunSetup) {
@@ -305,6 +307,7 @@ export class ChatRun {
       case 'done':
       case 'error':
         while (this.#awaited.length > 0) this.#advance()
+        this.hasMetLimit = event.type === 'error' && event.usageLimit !== undefined
         if (event.type === 'error') this.#deferred?.drop(outcome => this.#apply(outcome))
         else if (this.#deferred?.isWaiting) {
           this.#finishing = this.#finish(this.#deferred, event)
