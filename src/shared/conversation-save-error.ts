@@ -63,7 +63,7 @@ const ISSUE_CODES = new Set([
 export const CONVERSATION_LOG_KEYS: ReadonlySet<string> = new Set(
   `accessibleName agentDriverId agentInitialPrompt anchor archivedAt archivedWorkspace artifacts assetRef
   baseRevision browserSelectionReferences content contextReferences conversation createdAt detail driverId
-  durationMs element errorText fileName finalTextStart groupId heading href id index input inputFiles
+  durationMs element errorText fileName finalTextStart groupId hasFailed heading href id index input inputFiles
   inputImages inputPdfs kind label mediaType message messages model output pageLocation pageTitle pinned
   prefix projectId projectPath prompt reasoningEffort recoveredFrom revision revisionWriterId role scopeId
   size steered suffix tab tabId tabTitle tagName text title toolCallId toolCalls toolName trajectory unread

@@ -180,6 +180,8 @@ export const AgentConversationSchema = z.object({
   /** The Task, Task group or file that the conversation belongs to. */
   scopeId: z.string().min(1).max(512).optional(),
   unread: z.boolean().optional(),
+  /** What is unread ended in a failure, or was cut off. */
+  hasFailed: z.boolean().optional(),
 })
 export type AgentConversation = z.infer<typeof AgentConversationSchema>
 /** All but the messages, of which there may be megabytes: for lists, and for the page that has just saved them. */

@@ -27,7 +27,7 @@ export interface KeptConversation {
   /** What there is to keep at the moment. */
   read: () => { messages: readonly ChatMessage[]; title: string }
   /** What is stored along with it. */
-  readMarks?: () => Pick<AgentConversation, 'scopeId' | 'unread'>
+  readMarks?: () => Pick<AgentConversation, 'hasFailed' | 'scopeId' | 'unread'>
   /** Told after every save that worked, with the number of its messages, and with nothing after one that was refused. */
   saved?: (saved?: SavedConversation, messageCount?: number) => void
 }

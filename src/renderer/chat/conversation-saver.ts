@@ -7,6 +7,7 @@ export interface ConversationContent {
   title: string
   createdAt: string
   messages: ConversationMessage[]
+  hasFailed?: boolean
   scopeId?: string
   unread?: boolean
 }

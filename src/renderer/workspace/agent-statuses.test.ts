@@ -20,7 +20,7 @@ const marks = () => Object.fromEntries(agentStatuses.get().sessions)
 
 beforeEach(() => localStorage.clear())
 
-it('unread answers are still marked on return, and runs that ended with the project are not', () => {
+it('unread answers are still marked on return, and so are runs that were cut off as the project was left', () => {
   const stop = followAgentStatuses()
   open('atlas')
   tell('atlas', 'one', 'completed')
@@ -36,12 +36,12 @@ it('unread answers are still marked on return, and runs that ended with the proj
   expect(marks()).toEqual({ two: 'running' })
 
   open('atlas')
-  expect(marks()).toEqual({ two: 'failed' })
+  expect(marks()).toEqual({ three: 'failed', two: 'failed' })
   open('copy of atlas')
   open('atlas', 'two')
-  expect(marks()).toEqual({})
+  expect(marks()).toEqual({ three: 'failed' })
   open('copy of atlas')
   open('atlas')
-  expect(marks()).toEqual({})
+  expect(marks()).toEqual({ three: 'failed' })
   stop()
 })

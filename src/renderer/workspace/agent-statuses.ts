@@ -48,7 +48,10 @@ const keptUnread = (projectId: string) =>
 function writeUnread(sessions: Statuses): void {
   const projectId = getWorkspace()?.projectId
   if (projectId === undefined) return
-  const unread = [...sessions].filter(([, status]) => isFinished(status))
+  // Whoever comes back to a run that is still marked as such finds it cut off: the project was left, or the page ended.
+  const unread = [...sessions].map(
+    ([tabId, status]) => [tabId, status === 'running' ? 'failed' : status] as [string, AgentSessionStatus],
+  )
   // Without storage they are marked for as long as the page is there.
   keptUnread(projectId).write(unread.length > 0 ? unread : undefined)
 }

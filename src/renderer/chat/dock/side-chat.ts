@@ -56,6 +56,7 @@ export class SideChat {
     this.#host = host
     this.scopeId = summary?.scopeId ?? scopeId
     this.isUnread = summary?.unread ?? false
+    this.hasFailed = summary?.hasFailed ?? false
     this.#title = new OwnTitle(summary?.title ?? NEW_CHAT_TITLE, () => {
       this.conversation.changed()
       host.changed(this)
@@ -75,7 +76,12 @@ export class SideChat {
         AGENT_DRIVER_CAPABILITIES[driverId].skillInvocationPrefix
           ? 'Ask about the current tab or files, / to run a skill'
           : 'Ask about the current tab or files',
-      readMarks: () => ({ scopeId: this.scopeId, unread: this.isUnread }),
+      // A run that ends before its agent does, because the project is left or in a crash, has an answer to be looked at.
+      readMarks: () => {
+        const { isRunning } = this.conversation
+        const unread = this.isUnread || isRunning
+        return { hasFailed: unread && (this.hasFailed || isRunning), scopeId: this.scopeId, unread }
+      },
       saved: saved => {
         this.isUnsaved = saved === undefined
         host.saved(saved)
@@ -134,6 +140,7 @@ export class SideChat {
       this.#title.current = record.title
       this.scopeId = record.scopeId ?? this.scopeId
       this.isUnread = record.unread ?? false
+      this.hasFailed = record.hasFailed ?? false
       if (this.#host.isWatched(this)) this.markRead()
     }
     this.#host.changed(this)

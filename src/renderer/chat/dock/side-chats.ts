@@ -408,8 +408,9 @@ export class SideChats {
     if (this.#isLeft) return
     const { listed = [], marks: before, ...state } = this.state.get()
     const marks = new Map<string, ChatMark>()
-    for (const { id, title, unread } of listed) {
-      marks.set(id, { isNew: false, status: unread ? 'completed' : undefined, title })
+    for (const { hasFailed, id, title, unread } of listed) {
+      const status = hasFailed ? 'failed' : 'completed'
+      marks.set(id, { isNew: false, status: unread ? status : undefined, title })
     }
     for (const chat of this.#chats.values()) {
       const isNew = !marks.has(chat.id) && chat.conversation.snapshot.get().messages.length === 0
