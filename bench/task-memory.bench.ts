@@ -184,7 +184,19 @@ const TASKS: Record<string, Opened> = {
     },
     shows: 'me-tpc',
   },
-  note: { open: () => create({ kind: 'document' }), shows: '.bn-editor' },
+  note: {
+    open: async () => {
+      await create({ kind: 'document' })
+      await page.getByRole('textbox', { name: /^Rename/ }).press('Escape')
+      await page.locator('.bn-editor:focus').waitFor()
+      // With its menu the editor begins to follow places in the text.
+      await page.keyboard.press('Enter')
+      await page.keyboard.type('/')
+      await page.getByRole('listbox', { name: 'Insert a block' }).waitFor()
+      await page.keyboard.press('Backspace')
+    },
+    shows: '.bn-editor',
+  },
   PDF: { open: preview('Words.pdf'), shows: '.textLayer :text("Some words.")' },
   picture: { open: preview('Dot.gif'), shows: 'button[aria-label="Preview Dot.gif"]' },
   presentation: { open: preview('Words.pptx'), shows: 'iframe' },

@@ -38,6 +38,8 @@ export function createLiveEditor({ hasTitle, place }: LiveEditorOptions): Docume
     tabBehavior: 'prefer-indent',
     uploadFile: file => uploadMediaFile(file, place().projectId),
   })
+  // Ours are never destroyed, only taken from the page. By that event the kit lets go of what it keeps of them elsewhere.
+  editor._tiptapEditor.on('unmount', () => editor._tiptapEditor.emit('destroy'))
   tellSelectedBody(editor)
   setDocumentPlace(editor, place)
   return editor
