@@ -218,7 +218,7 @@ async function openForAgent(count: number, isForPen = false): Promise<void> {
   agent?.end()
   const write = isForPen ? writeUnseen : writeToDisk
   agent = new CanvasAgent(await openOurs(drawing(count), write), session.resource)
-  agent.isShown = true
+  agent.steps.isShown = true
   // What comes with opening is no part of drawing.
   await new Promise(resolve => requestIdleCallback(resolve))
 }

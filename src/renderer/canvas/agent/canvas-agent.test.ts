@@ -66,7 +66,7 @@ beforeEach(async () => {
   session.editor = editor
   editor.updateViewportScreenBounds(new Box(0, 0, 1000, 800))
   agent = new CanvasAgent(editor, session.resource)
-  agent.isShown = true
+  agent.steps.isShown = true
   document.body.innerHTML = '<aside data-keyboard-place="beside"><textarea></textarea></aside>'
   document.querySelector('textarea')!.focus()
   const stopTakingBack = takeBackOwnChanges(editor)
@@ -349,14 +349,14 @@ test('selection and view are the user’s, unless he watches from the chat besid
   // The agent knows it as the one that it has selected.
   expect(await call('mindmap_add_node', { topic: 'Costs' })).toMatchObject({ shapeId: map.shapeId })
 
-  agent.isShown = false
+  agent.steps.isShown = false
   document.querySelector('textarea')!.focus()
   editor.select(id).zoomToSelection({ immediate: true })
   const camera = editor.getCamera()
   const unseen = await call('canvas_create_shape', at(12_000))
   expect([editor.getCamera(), editor.getSelectedShapeIds()]).toEqual([camera, [id]])
   vi.spyOn(editor, 'updateViewportScreenBounds').mockReturnValue(editor)
-  agent.showUnseen()
+  agent.steps.showUnseen()
   const view = editor.getViewportPageBounds()
   for (const one of [id, unseen.id]) expect(view.contains(editor.getShapePageBounds(one)!)).toBe(true)
 })
@@ -419,8 +419,11 @@ test('a whole tree or text that an agent writes leaves what the user has correct
     type: 'blocknote',
   })
   await call('blocknote_update_document', { markdown: '# Trip\n\nBy train.\n\nIn June.', shapeId: id })
-  const { markdown } = await call('blocknote_get_document', { shapeId: id })
-  expect(markdown).toMatch(/By night train\.\s+In June\./)
+  const text = async () => (await call('blocknote_get_document', { shapeId: id })).markdown
+  expect(await text()).toMatch(/By night train\.\s+In June\./)
+  await call('canvas_update_shape', { patch: { props: { markdown: '# Trip\n\nBy bus.\n' } }, shapeId: id })
+  await call('blocknote_append_markdown', { markdown: 'In July.', shapeId: id })
+  expect(await text()).toMatch(/By bus\.\s+In July\./)
 })
 
 test('what another program has written comes in without taking the tool out of the hand', async () => {
@@ -431,7 +434,7 @@ test('what another program has written comes in without taking the tool out of t
   Object.assign(file.document.store[id], { x: 77 })
   stored = JSON.stringify(file)
   editor.setCurrentTool('draw')
-  agent.isShown = false
+  agent.steps.isShown = false
   await call('canvas_get_state')
   expect(editor.getShape(id)!.x).toBe(77)
   pointer('pointer_down', 100)

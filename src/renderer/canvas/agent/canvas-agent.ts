@@ -1,9 +1,8 @@
-import { Box, type Editor, type TLShape, type TLShapeId } from 'tldraw'
+import type { Editor, TLShape, TLShapeId } from 'tldraw'
 import type { ToolResult } from '../../../shared/agent-tools/tool-result.ts'
 import type { MessageArtifact } from '../../../shared/conversation.ts'
 import { errorMessage } from '../../../shared/error-message.ts'
 import { SerialQueue } from '../../../shared/queue.ts'
-import { runWithEditOrigin } from '../../base/edit-origin.ts'
 import type { ResourceSession } from '../../surface/resource-session.ts'
 import { answerWhenSaved } from '../../tools/answer-when-saved.ts'
 import {
@@ -13,21 +12,11 @@ import {
   toolSuccess,
 } from '../../tools/tool-executor.ts'
 import type { AgentBridge, ArtifactConsumer } from '../../workspace/agent-bridge.ts'
-import { endStepIn } from '../canvas-steps.ts'
 import { deselectContextItem } from '../content/context/selection-context.ts'
-import { tryChange } from '../try-change.ts'
+import { AgentSteps } from './agent-steps.ts'
 import { executeCanvasTool } from './execute-canvas-tool.ts'
 import { insertArtifactIntoCanvas } from './generated-images.ts'
-import { KnownShapes } from './known-shapes.ts'
-import {
-  contentAt,
-  HandOnCanvas,
-  isWatching,
-  placeOfCursor,
-  untilItIs,
-  type WrittenPlace,
-  withStillCamera,
-} from './user-at-work.ts'
+import { HandOnCanvas, isSamePlace, placeOfCursor, untilItIs } from './user-at-work.ts'
 
 export const CANVAS_SWITCHED_MESSAGE = 'The canvas switched, so the current Agent tool call was cancelled.'
 const WAIT_MS = 30_000
@@ -59,15 +48,9 @@ export interface CanvasToolContext {
 /** One open canvas, as long as it is on the page, carrying out the calls of all agents one after another. */
 export class CanvasAgent {
   readonly bridge: AgentBridge
-  /** While it is looked at it follows by itself what other programs write. */
-  isShown = false
-  /** Where agents have drawn since the canvas was looked at. */
-  #unseen: Box | undefined
+  readonly steps: AgentSteps
   readonly #editor: Editor
   readonly #hand: HandOnCanvas
-  /** What each run has selected while the user went on with a selection of his own. */
-  readonly #selections = new Map<string | undefined, TLShapeId[]>()
-  readonly #known = new KnownShapes()
   readonly #resource: ResourceSession
   readonly #queue = new SerialQueue()
   readonly #open = new AbortController()
@@ -75,6 +58,7 @@ export class CanvasAgent {
   constructor(editor: Editor, resource: ResourceSession) {
     this.#editor = editor
     this.#hand = new HandOnCanvas(editor)
+    this.steps = new AgentSteps(editor)
     this.#resource = resource
     this.bridge = {
       createRunArtifactConsumer: () => (this.#open.signal.aborted ? undefined : this.#consume),
@@ -89,20 +73,6 @@ export class CanvasAgent {
   end(): void {
     this.#open.abort(new Error(CANVAS_SWITCHED_MESSAGE))
     this.#hand.end()
-  }
-
-  /** The canvas comes into view, perhaps in another size than it had while it was drawn on. */
-  showUnseen(): void {
-    const editor = this.#editor
-    const unseen = this.#unseen
-    this.#unseen = undefined
-    if (!unseen) return
-    editor.updateViewportScreenBounds(editor.getContainer())
-    // The user goes on with what he has left selected, so he has to see that, too.
-    const selected = editor.getSelectionPageBounds()
-    const bounds = selected ? Box.Expand(unseen, selected) : unseen
-    if (selected && editor.getViewportPageBounds().contains(bounds)) return
-    editor.zoomToBounds(bounds, { immediate: true, targetZoom: Math.min(1, editor.getZoomLevel()) })
   }
 
   readonly #execute: ToolExecutor = async (toolName, args, options) => {
@@ -126,9 +96,11 @@ export class CanvasAgent {
   ): Promise<ToolResult> {
     const signal = AbortSignal.any([this.#open.signal, callSignal])
     const editor = this.#editor
+    const { steps } = this
     return this.#queue.run(async () => {
       await this.#resource.takeInEdits()
-      if (!this.isShown) await this.#resource.refresh()
+      // While it is looked at it follows by itself what other programs write.
+      if (!steps.isShown) await this.#resource.refresh()
       signal.throwIfAborted()
       assertAccess?.()
       let isChanged = false
@@ -140,7 +112,7 @@ export class CanvasAgent {
             await this.#userIsDone(patient)
             assertAccess?.()
             isChanged = true
-            const outcome = this.#change(runId, change)
+            const outcome = steps.run(runId, change)
             if ('result' in outcome) return outcome.result
             await untilItIs(() => !isSamePlace(placeOfCursor(editor), outcome.written), patient)
           }
@@ -153,11 +125,11 @@ export class CanvasAgent {
         conversationArtifacts,
         edit,
         editor,
-        knownProps: shape => this.#known.propsOf(shape, runId),
-        noteRead: shape => this.#known.noteRead(shape, runId),
+        knownProps: shape => steps.known.propsOf(shape, runId),
+        noteRead: shape => steps.known.noteRead(shape, runId),
         projectId,
         runId,
-        selectedIds: () => this.#selections.get(runId) ?? editor.getSelectedShapeIds(),
+        selectedIds: () => steps.selectedIds(runId),
         signal,
       })
       if (!isChanged) return result
@@ -175,65 +147,4 @@ export class CanvasAgent {
     } while (this.#hand.isDown)
     signal.throwIfAborted()
   }
-
-  /** Makes a change, or tells where the user's cursor is in its way. His undo takes back his own steps, and not this. */
-  #change<Result>(
-    runId: string | undefined,
-    change: () => Result,
-  ): { result: Result } | { written: WrittenPlace } {
-    const editor = this.#editor
-    const written = placeOfCursor(editor)
-    const before = written && contentAt(editor, written)
-    const inTheWay = new Error('The user is writing there.')
-    const step = () => {
-      const result = change()
-      const after = written && contentAt(editor, written)
-      if (written && before !== undefined && after === undefined) throw new Error(writtenMessage(written))
-      if (after !== before) throw inTheWay
-      return result
-    }
-    const run = () => this.#besideTheUser(runId, step)
-    try {
-      let outcome: { result: Result } | undefined
-      const changes = editor.store.extractingChanges(() => {
-        outcome = { result: runWithEditOrigin(runId, () => tryChange(editor, run, { history: 'ignore' })) }
-      })
-      endStepIn(editor, changes)
-      this.#known.noteChanges(changes, runId)
-      return outcome!
-    } catch (error) {
-      if (error !== inTheWay) throw error
-      return { written: written! }
-    }
-  }
-
-  /** Runs a step that may select what it makes and show it. */
-  #besideTheUser<Result>(runId: string | undefined, step: () => Result): Result {
-    const editor = this.#editor
-    const view = editor.getCurrentPageState()
-    const own = this.#selections.get(runId)
-    if (own) editor.setSelectedShapes(own.filter(id => editor.getShape(id)))
-    const isLed = this.isShown && isWatching(editor)
-    const before = editor.getSelectedShapeIds()
-    const result = isLed ? step() : withStillCamera(editor, step)
-    const selected = editor.getSelectedShapeIds()
-    if (selected !== before && isLed) {
-      this.#selections.delete(runId)
-      return result
-    }
-    if (selected !== before) {
-      this.#selections.set(runId, selected)
-      const drawn = this.isShown ? undefined : editor.getSelectionPageBounds()
-      if (drawn) this.#unseen = this.#unseen ? Box.Expand(this.#unseen, drawn) : drawn
-    }
-    const selectedShapeIds = view.selectedShapeIds.filter(id => editor.getShape(id))
-    if (editor.getCurrentPageState() !== view) editor.store.put([{ ...view, selectedShapeIds }])
-    return result
-  }
 }
-
-const isSamePlace = (one: WrittenPlace | undefined, { shapeId, topicId }: WrittenPlace) =>
-  one?.shapeId === shapeId && one.topicId === topicId
-
-const writtenMessage = ({ shapeId, topicId }: WrittenPlace) =>
-  `The user is writing in ${topicId === undefined ? shapeId : `node ${topicId}`}. Ask him to leave it before deleting it.`

@@ -246,6 +246,8 @@ function buildCanvasElementPatch(
 ): PlainRecord {
   const { type } = shape
   const props = isRecord(patch.props) ? { ...patch.props } : {}
+  // The blocks of a document say the same as its text, and follow from a new one.
+  if (type === 'blocknote' && props.markdown !== undefined) props.document ??= null
   const designed = ['css', 'html', 'title'].filter(key => typeof patch[key] === 'string')
   if (designed.length > 0 && type !== 'dom-component')
     throw new Error('Only DOM components support html, css, and title updates.')

@@ -25,10 +25,10 @@ export function useCanvasAgent(
   }, [editor, resource])
   useEffect(() => {
     if (!agent) return
-    agent.isShown = active
+    agent.steps.isShown = active
     if (!active) return
     // By then everything around the canvas has its place.
-    const frame = requestAnimationFrame(() => agent.showUnseen())
+    const frame = requestAnimationFrame(() => agent.steps.showUnseen())
     return () => cancelAnimationFrame(frame)
   }, [active, agent])
   useSurfaceTools({ active, tab }, status === 'ready' ? agent?.bridge : undefined)

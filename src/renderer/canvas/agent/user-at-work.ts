@@ -70,6 +70,9 @@ export interface WrittenPlace {
   topicId?: string
 }
 
+export const isSamePlace = (one: WrittenPlace | undefined, { shapeId, topicId }: WrittenPlace) =>
+  one?.shapeId === shapeId && one.topicId === topicId
+
 /** Undefined also while the user is in the chat, though a table stays in use then. */
 export function placeOfCursor(editor: Editor): WrittenPlace | undefined {
   const topic = writtenTopic.get(editor)
