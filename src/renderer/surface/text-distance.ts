@@ -9,14 +9,17 @@ export function distancesTo(text: string, others: readonly string[]): number[] {
     : others.map(other => countOtherValues(tree, parsed(other)))
 }
 
-/** From each text to the next little changes, and only that is looked at: many long ones take hardly longer than one. */
+/**
+ * Each word is taken with the one before it, since alone it may stand anywhere. From each text to the next little changes,
+ * and only that is looked at: many long ones take hardly longer than one.
+ */
 function distancesInWords(text: string, others: readonly string[]): number[] {
   /** How many more of each line the other one has. */
   const surplus = new Map<string, number>()
   const count = (lines: readonly string[], start: number, end: number, by: -1 | 1) => {
-    for (let place = start; place <= end; place++) {
-      // With the one above it, to tell where it stands.
-      const line = `${lines[place - 1]}\n${lines[place]}`
+    for (let place = start; place <= end && place < lines.length; place++) {
+      const [before] = LAST_WORD.exec(lines[place - 1] ?? LINE_END)!
+      const line = `${before} ${lines[place]}`
       const known = surplus.get(line) ?? 0
       if (known + by === 0) surplus.delete(line)
       else surplus.set(line, known + by)
@@ -34,16 +37,20 @@ function distancesInWords(text: string, others: readonly string[]): number[] {
 }
 
 const linesOf = (text: string) => text.split('\n').filter(line => line.trim() !== '')
+const LINE_END = '¶'
+const LAST_WORD = /(?:[\p{L}\p{N}]+|\S)\s*$/u
 
-/** A word alone may stand anywhere: it is counted with the one before it. */
 function countOtherWords(surplus: ReadonlyMap<string, number>): number {
   const pairs = new Map<string, number>()
+  const add = (one: string, other: string, times: number) => {
+    const pair = `${one} ${other}`
+    pairs.set(pair, (pairs.get(pair) ?? 0) + times)
+  }
   for (const [line, times] of surplus) {
-    const words = line.match(/[\p{L}\p{N}]+|\n|\S/gu)!
-    for (const [place, word] of words.entries()) {
-      const pair = `${words[place - 1]} ${word}`
-      pairs.set(pair, (pairs.get(pair) ?? 0) + times)
-    }
+    const words = line.match(/[\p{L}\p{N}]+|\S/gu)!
+    for (const [place, word] of words.entries()) if (place > 0) add(words[place - 1]!, word, times)
+    add(LINE_END, words[1]!, times)
+    add(words.at(-1)!, LINE_END, times)
   }
   return [...pairs.values()].reduce((sum, times) => sum + Math.abs(times), 0)
 }

@@ -185,6 +185,13 @@ const JOINT = '\ufdd0'
 /** An address has no room for two. */
 const ADDRESS_WITH_JOINT = /(?:\]\([^)]*|\]:\s*\S*|:\/\/\S*|<[^>]*)\ufdd0/
 
+/** Who has written on from what the other has there, has that already. */
+const goesOn = (long: readonly Keyed[], short: readonly Keyed[]) =>
+  long
+    .map(({ key }) => key)
+    .join('')
+    .startsWith(short.map(({ key }) => key).join(''))
+
 /** What comes out of a line that both may have changed. */
 type MergeLine = (old: Line, own: Line, other: Line) => Line[]
 
@@ -198,6 +205,8 @@ function mergeWords(old: Line, own: Line, other: Line): Line[] {
   const [base, mine, theirs] = [old, own, other].map(partsOf)
   const parts = mergeChanges(base!, mine!, theirs!, {
     settle(added) {
+      if (goesOn(added.mine, added.theirs)) return added.mine
+      if (goesOn(added.theirs, added.mine)) return added.theirs
       if (added.base.length > 1) isClear = false
       return [...added.mine, ...added.theirs]
     },
