@@ -1,4 +1,4 @@
-import { NodeSelection } from 'prosemirror-state'
+import { NodeSelection, type Transaction } from 'prosemirror-state'
 import { blockPosition } from './block-index.ts'
 import type { DocumentEditor, PartialDocumentBlock } from './document-schema.ts'
 import { changeTable } from './table/change-table.ts'
@@ -39,13 +39,22 @@ export function blockActionTargets(editor: DocumentEditor, block: DocumentBlock)
   return selected.some(({ id }) => id === block.id) ? selected : [block]
 }
 
+/** Whoever changes a block by its menu goes on there. The cursor may be pages away. */
+function turnToBlock(editor: DocumentEditor, { id }: DocumentBlock, { doc, selection }: Transaction): void {
+  const start = blockPosition(doc, id)
+  if (start === undefined) return
+  const end = start + doc.nodeAt(start)!.nodeSize
+  if (selection.to <= start || selection.from >= end) editor.setTextCursorPosition(id, 'end')
+}
+
 export function convertBlocks(
   editor: DocumentEditor,
   block: DocumentBlock,
   { props, type }: BlockConvertTarget,
 ): void {
   const targets = blockActionTargets(editor, block).filter(isConvertibleBlock)
-  editor.transact(() => {
+  editor.transact(transaction => {
+    turnToBlock(editor, block, transaction)
     for (const { id } of targets) editor.updateBlock(id, { props, type } as PartialDocumentBlock)
   })
 }
@@ -56,7 +65,10 @@ function withoutIds({ id: _, ...block }: DocumentBlock): PartialDocumentBlock {
 
 export function duplicateBlocks(editor: DocumentEditor, block: DocumentBlock): void {
   const targets = blockActionTargets(editor, block)
-  editor.insertBlocks(targets.map(withoutIds), targets.at(-1)!, 'after')
+  editor.transact(transaction => {
+    turnToBlock(editor, block, transaction)
+    editor.insertBlocks(targets.map(withoutIds), targets.at(-1)!, 'after')
+  })
 }
 
 export function copyBlocks(editor: DocumentEditor, block: DocumentBlock): void {
@@ -90,7 +102,8 @@ export function deleteBlocks(editor: DocumentEditor, block: DocumentBlock): void
   const [first] = editor.document
   const targets = blockActionTargets(editor, block)
   const removed = targets.filter(({ id }) => id !== first?.id)
-  editor.transact(() => {
+  editor.transact(transaction => {
+    turnToBlock(editor, block, transaction)
     if (removed.length < targets.length && first?.type === 'heading') {
       editor.updateBlock(first, { content: [] })
     }

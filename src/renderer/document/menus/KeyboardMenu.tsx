@@ -1,8 +1,7 @@
 import { TableHandlesExtension } from '@blocknote/core/extensions'
 import { Columns3Icon, Rows3Icon } from 'lucide-react'
-import type { Node, ResolvedPos } from 'prosemirror-model'
+import type { ResolvedPos } from 'prosemirror-model'
 import { TextSelection } from 'prosemirror-state'
-import { TableMap } from 'prosemirror-tables'
 import { useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
 import {
@@ -15,8 +14,8 @@ import {
 } from '../../controls/dropdown-menu.tsx'
 import { blockMenuActive } from '../active-block.ts'
 import type { DocumentBlock } from '../block-actions.ts'
-import { blockPosition } from '../block-index.ts'
 import type { DocumentEditor } from '../document-schema.ts'
+import { turnToCell } from '../table/change-table.ts'
 import { DocumentTableHandleMenu } from '../table/TableHandles.tsx'
 import { useDocumentEditor } from '../use-document-editor.ts'
 import { DocumentBlockMenu } from './BlockMenu.tsx'
@@ -26,7 +25,7 @@ import { hasSideMenu } from './SideMenu.tsx'
 
 interface OpenedMenu {
   block: DocumentBlock
-  cell: { column: number; row: number; table: Node } | undefined
+  cell: { column: number; row: number } | undefined
   place: { height: number; left: number; top: number }
 }
 
@@ -40,7 +39,7 @@ function blockAtCursor(editor: DocumentEditor): DocumentBlock | undefined {
 function cellAt($place: ResolvedPos): OpenedMenu['cell'] {
   for (let depth = $place.depth; depth > 1; depth--) {
     if ($place.node(depth).type.spec.tableRole !== 'row') continue
-    return { column: $place.index(depth), row: $place.index(depth - 1), table: $place.node(depth - 1) }
+    return { column: $place.index(depth), row: $place.index(depth - 1) }
   }
   return undefined
 }
@@ -141,15 +140,7 @@ function TableMenu(props: Parameters<typeof DocumentTableHandleMenu>[0]) {
   )
 }
 
-/** A changed table has new cells, and the cursor would stand behind them. */
+/** A changed table has new cells, and the cursor may stand behind them. */
 function returnToCell(editor: DocumentEditor, { block, cell }: OpenedMenu): void {
-  editor.transact(transaction => {
-    const start = cell && blockPosition(transaction.doc, block.id)
-    const table = start !== undefined && transaction.doc.nodeAt(start)?.firstChild
-    if (!cell || !table || table === cell.table) return
-    const map = TableMap.get(table)
-    const [row, column] = [Math.min(cell.row, map.height - 1), Math.min(cell.column, map.width - 1)]
-    const place = transaction.doc.resolve(start + 3 + map.positionAt(row, column, table))
-    transaction.setSelection(TextSelection.near(place))
-  })
+  if (cell && editor.getTextCursorPosition().block.id !== block.id) turnToCell(editor, block.id, cell)
 }

@@ -1,6 +1,7 @@
 import { useComponentsContext } from '@blocknote/react'
 import { getMarkRange } from '@tiptap/core'
 import { LinkIcon } from 'lucide-react'
+import { TextSelection } from 'prosemirror-state'
 import { useEffect, useState } from 'react'
 import { Input } from '../../controls/input.tsx'
 import { Popover, PopoverAnchor, PopoverContent } from '../../controls/popover.tsx'
@@ -19,12 +20,13 @@ function linkAt(editor: DocumentEditor) {
   })
 }
 
-/** Without an address the words are no link any more. */
+/** Without an address the words are no link any more. One goes on behind them. */
 function setLink(editor: DocumentEditor, address: string): void {
   const { from, to, type } = linkAt(editor)
   editor.transact(transaction => {
     transaction.removeMark(from, to, type)
     if (address) transaction.addMark(from, to, type.create({ href: address }))
+    transaction.setSelection(TextSelection.create(transaction.doc, to))
   })
 }
 

@@ -36,7 +36,8 @@ const CLEARED_STYLES = ['backgroundColor', 'bold', 'code', 'italic', 'strike', '
 /** Words below the title that can be given a look. */
 export function isFormattable(editor: DocumentEditor): boolean {
   const { doc, selection } = editor.prosemirrorState
-  if (!(selection instanceof TextSelection) || selection.from < (titleBlockEnd(doc) ?? 0)) return false
+  if (!(selection instanceof TextSelection) || selection.empty) return false
+  if (selection.from < (titleBlockEnd(doc) ?? 0)) return false
   let hasCode = false
   let hasText = false
   doc.nodesBetween(selection.from, selection.to, node => {

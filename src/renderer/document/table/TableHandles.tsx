@@ -34,7 +34,7 @@ import { COLOR_STYLES } from '../menus/colors.ts'
 import { EditorMenuContent } from '../menus/EditorMenuContent.tsx'
 import { changeMenuState, openWithClick } from '../menus/menu-state.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
-import { changeTable } from './change-table.ts'
+import { changeTable, turnToCell } from './change-table.ts'
 import {
   clearTableRowOrColumn,
   commonTableRowOrColumnColor,
@@ -233,6 +233,10 @@ export function DocumentTableHandleMenu({ block, index, orientation }: Place) {
   const apply = (change: (content: TableGrid, index: number, orientation: TableOrientation) => TableGrid) =>
     changeTable(editor, block.id, before => change(before, index, orientation))
 
+  /** Of the old one the cells are still selected, and the next letter would empty them all. */
+  const turnToAdded = (added: number) =>
+    turnToCell(editor, block.id, isRow ? { column: 0, row: added } : { column: added, row: 0 })
+
   return (
     <>
       {index === 0 && (
@@ -259,7 +263,10 @@ export function DocumentTableHandleMenu({ block, index, orientation }: Place) {
       {ADD_ITEMS[orientation].map(({ Icon, label, side }) => (
         <DropdownMenuItem
           key={side}
-          onSelect={() => handles.addRowOrColumn(index, { orientation, side } as never)}
+          onSelect={() => {
+            handles.addRowOrColumn(index, { orientation, side } as never)
+            turnToAdded(side === 'above' || side === 'left' ? index : index + 1)
+          }}
         >
           <Icon />
           {labels[label]}
@@ -267,7 +274,12 @@ export function DocumentTableHandleMenu({ block, index, orientation }: Place) {
       ))}
       {!isSpanning && (
         <>
-          <DropdownMenuItem onSelect={() => apply(duplicateTableRowOrColumn)}>
+          <DropdownMenuItem
+            onSelect={() => {
+              apply(duplicateTableRowOrColumn)
+              turnToAdded(index + 1)
+            }}
+          >
             <CopyPlusIcon />
             Duplicate
             <DropdownMenuShortcut>{shortcutText('Mod', 'D')}</DropdownMenuShortcut>

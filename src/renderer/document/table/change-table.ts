@@ -32,6 +32,19 @@ export function changeTable(
   })
 }
 
+/** Puts the cursor into a cell of a table, or into the last one where there aren't that many. */
+export function turnToCell(editor: DocumentEditor, id: string, cell: { column: number; row: number }): void {
+  editor.transact(transaction => {
+    const start = blockPosition(transaction.doc, id)
+    const table = start === undefined ? undefined : transaction.doc.nodeAt(start)?.firstChild
+    if (start === undefined || table?.type.name !== 'table') return
+    const map = TableMap.get(table)
+    const [row, column] = [Math.min(cell.row, map.height - 1), Math.min(cell.column, map.width - 1)]
+    const place = transaction.doc.resolve(start + 3 + map.positionAt(row, column, table))
+    transaction.setSelection(Selection.near(place))
+  })
+}
+
 type Cell = { left: number; top: number }
 
 /** Their rows and columns: the cells themselves are others afterwards. */
