@@ -8,6 +8,7 @@ import {
   type VecLike,
 } from 'tldraw'
 import { isMac } from '../controls/is-mac.ts'
+import { copiedPictures, isOfCanvas, readCopiedPictures } from '../surface/copied-pictures.ts'
 
 /**
  * Words copied out of a text come back with its looks when they are pasted onto a canvas. The clipboard itself carries
@@ -18,6 +19,8 @@ const CANVAS_TEXT_CLIPBOARD_TYPE = 'application/x-corvana-canvas-text'
 const COPIES_LIMIT = 20
 /** The browser's own paste follows its shortcut within this time, if it comes at all. */
 const PASTE_DELAY_MS = 100
+/** Between words and the pictures that were copied with them. */
+const GAP = 16
 
 interface TextCopy {
   content: TLContent
@@ -58,7 +61,24 @@ export function canvasPlainTextPaste({
     editor.putContentOntoCurrentPage(copy.content, { point, select: true })
     return false
   }
-  return pasteFiles(editor, paste.clipboardData, point)
+  return pastePictures(editor, paste.clipboardData, point) ?? pasteFiles(editor, paste.clipboardData, point)
+}
+
+/** Those of a document come with addresses that mean nothing here. Its words are pasted as always, and stand above them. */
+function pastePictures(editor: Editor, data: DataTransfer, point?: VecLike): false | undefined {
+  const pictures = isOfCanvas(data.getData('text/html')) ? [] : copiedPictures(data)
+  if (pictures.length === 0) return undefined
+  const hasWords = data.getData('text/plain').trim() !== ''
+  readCopiedPictures(pictures)
+    .then(async files => {
+      const words = hasWords ? editor.getSelectionPageBounds() : null
+      await editor.putExternalContent({ files, point, type: 'files' })
+      const placed = editor.getSelectionPageBounds()
+      if (words && placed)
+        editor.nudgeShapes(editor.getSelectedShapeIds(), { x: 0, y: words.maxY + GAP - placed.minY })
+    })
+    .catch(error => console.warn('Could not paste pictures onto the canvas', error))
+  return hasWords ? undefined : false
 }
 
 /** The kit reads them where browsers give away pictures and texts alone, so that no film of a folder would ever arrive. */

@@ -9,8 +9,9 @@ import {
   calloutNestedEnter,
 } from './blocks/callout-keys.ts'
 import { foundTitles } from './blocks/found-titles.ts'
+import { copiedWords } from './clipboard/copied-words.ts'
+import { pastedInPlace } from './clipboard/place-copied.ts'
 import { controlKeys } from './control-keys.ts'
-import { copiedWords } from './copied-words.ts'
 import { deleteAcrossBlocks, joinedWords } from './delete-keys.ts'
 import { dividerEnter } from './divider-keys.ts'
 import { linksFollowedOnce } from './follow-link.ts'
@@ -67,6 +68,7 @@ export const documentExtensions = (): Extension[] => [
   multiImageDrop(),
   nestedBlocks(),
   orderedListMarker(),
+  pastedInPlace(),
   persistentSelectionHighlight(),
   progressiveSelectAll(),
   redoKey(),

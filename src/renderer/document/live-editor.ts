@@ -1,6 +1,6 @@
 import { resolveMediaUrl, uploadMediaFile } from '../surface/media-url.tsx'
+import { handleDocumentPaste } from './clipboard/document-paste.ts'
 import { documentExtensions, titledDocumentExtensions } from './document-extensions.ts'
-import { handleDocumentPaste } from './document-paste.ts'
 import { type DocumentPlace, documentPlaceOf, setDocumentPlace } from './document-place.ts'
 import { createDocumentEditor, type DocumentEditor } from './document-schema.ts'
 import { followLink } from './follow-link.ts'

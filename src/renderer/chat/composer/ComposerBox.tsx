@@ -13,6 +13,7 @@ import type { AgentRuntimeReadiness } from '../../agents/agent-readiness.ts'
 import { useStoreValue } from '../../base/value-store.ts'
 import { cn } from '../../controls/cn.ts'
 import { Popover, PopoverAnchor } from '../../controls/popover.tsx'
+import { copiedPictures, readCopiedPictures } from '../../surface/copied-pictures.ts'
 import { skillLabel } from '../messages/skills.ts'
 import type { ChatController } from '../messages/types.ts'
 import { AddFilesMenu } from './AddFilesMenu.tsx'
@@ -108,10 +109,14 @@ export function ComposerBox(props: ComposerBoxProps) {
     focusField()
   }
   const paste = (event: ClipboardEvent) => {
-    const files = pastedFiles(event.clipboardData)
-    if (files.length === 0) return
-    event.preventDefault()
-    attach(files)
+    const { clipboardData: data } = event
+    const files = pastedFiles(data)
+    const pictures = copiedPictures(data)
+    // Words that came along go into the text, as always.
+    if (files.length > 0 || (pictures.length > 0 && !data.getData('text/plain').trim()))
+      event.preventDefault()
+    if (files.length > 0) attach(files)
+    else if (pictures.length > 0) void readCopiedPictures(pictures).then(found => attachFiles(draft, found))
   }
   const handleKey = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     // While an input method composes a word, its keys are its own.

@@ -1,9 +1,11 @@
 import { TextSelection } from 'prosemirror-state'
 import { expect, onTestFinished, test } from 'vitest'
-import { type BlockRecord, type InlineItem, inlineText } from './blocks/block-record.ts'
+import { type BlockRecord, type InlineItem, inlineText } from '../blocks/block-record.ts'
+import type { DocumentEditor, PartialDocumentBlock } from '../document-schema.ts'
+import { createLiveEditor } from '../live-editor.ts'
+import { markdownToBlocks } from '../markdown/markdown-reader.ts'
+import { blocksToStoredMarkdown } from '../markdown/markdown-writer.ts'
 import { handleDocumentPaste } from './document-paste.ts'
-import type { DocumentEditor, PartialDocumentBlock } from './document-schema.ts'
-import { createLiveEditor } from './live-editor.ts'
 
 function openEditor(...blocks: PartialDocumentBlock[]): DocumentEditor {
   const editor = createLiveEditor({ hasTitle: true, place: () => ({}) })
@@ -20,7 +22,7 @@ function paste(editor: DocumentEditor, copied: Record<string, string>): void {
     types: Object.keys(copied),
   }
   const event = { clipboardData } as unknown as ClipboardEvent
-  handleDocumentPaste(editor, { defaultPasteHandler: () => undefined, event })
+  handleDocumentPaste(editor, { event })
 }
 
 const LINK = '<a href="https://a.b/c">Docs</a>'
@@ -141,4 +143,51 @@ test.each([
   editor.undo()
   editor.undo()
   expect(editor.document).toHaveLength(3)
+})
+
+const html = (page: string) => ({ 'text/html': page, 'text/plain': 'a' })
+const CELLS = '<table><tr><td>a</td><td>b</td></tr><tr><td>c</td><td>d</td></tr></table>'
+const CANVAS = `<div data-tldraw="">${JSON.stringify({
+  data: { assets: [{ props: { name: 'p.png', src: 'https://a.b/p.png' }, type: 'image' }] },
+})}</div>`
+
+test.each([
+  ['plain words over a word', { 'text/plain': 'a' }, 'One [two] three', 'One aX three'],
+  ['lines over several', { 'text/plain': 'a\nb' }, 'On[e\n\nTw]o', 'Ona bXo'],
+  ['a heading over several lines', html('<h2>a</h2><p>b</p>'), '[One\n\nTwo]', '## a bX'],
+  ['one cell in a sentence', html('<table><tr><td>a</td></tr></table>'), 'One [] two', 'One aX two'],
+  ['cells among cells', html(CELLS), '| x | y |\n|---|---|\n| [One] | z |', '| x | y | | a | b | | c | dX |'],
+  ['a heading in a cell', html('<h2>a</h2><p>b</p>'), '| [One] | y |\n|---|---|', '| a<br>bX | y |'],
+  [
+    'a picture in a cell',
+    html('<img src="https://a.b/c.png">'),
+    '| On[]e |\n|---|',
+    '| One | ![](https://a.b/c.png) X',
+  ],
+  ['shapes of a canvas', html(CANVAS), 'One []', 'One a ![p.png](https://a.b/p.png) X'],
+  ['an address over words', { 'text/plain': 'https://a.b' }, '[One] two', '[One](https://a.b)X two'],
+])('what is typed stands behind %s', (_, copied, markdown, expected) => {
+  const editor = openEditor()
+  editor.replaceBlocks(editor.document, markdownToBlocks(editor, `# T\n\n${markdown}`) as never)
+  const places: number[] = []
+  for (const mark of ['[', ']']) {
+    editor.transact(transaction => {
+      transaction.doc.descendants((node, position) => {
+        if (node.isText && node.text!.includes(mark)) places.push(position + node.text!.indexOf(mark))
+      })
+      transaction.delete(places.at(-1)!, places.at(-1)! + 1)
+    })
+  }
+  editor.transact(transaction =>
+    transaction.setSelection(TextSelection.create(transaction.doc, places[0]!, places[1])),
+  )
+  paste(editor, copied)
+  editor.transact(transaction => transaction.insertText('X'))
+  const written = blocksToStoredMarkdown(editor).replace(/\|( -+ \|)+\n/g, '')
+  expect(
+    written
+      .replace(/^# T\s+/, '')
+      .replace(/\s+/g, ' ')
+      .trim(),
+  ).toBe(expected)
 })

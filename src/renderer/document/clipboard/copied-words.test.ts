@@ -1,7 +1,7 @@
 import { TextSelection } from 'prosemirror-state'
 import { expect, onTestFinished, test } from 'vitest'
-import { createLiveEditor } from './live-editor.ts'
-import { markdownToBlocks } from './markdown/markdown-reader.ts'
+import { createLiveEditor } from '../live-editor.ts'
+import { markdownToBlocks } from '../markdown/markdown-reader.ts'
 
 test.each([
   ['an item inside another', '- one\n  - two\n- three\n\nend', 'two'],

@@ -1,0 +1,94 @@
+import { copiedPictures, isOfCanvas } from '../../surface/copied-pictures.ts'
+import { pastedFiles } from '../added-files.ts'
+import { type BlockRecord, createBlockMaker, type InlineItem, textItem } from '../blocks/block-record.ts'
+import { canonicalCodeLanguage } from '../blocks/code-languages.ts'
+import type { DocumentEditor } from '../document-schema.ts'
+import { htmlToBlocks } from '../markdown/html-reader.ts'
+import { markdownToBlocks } from '../markdown/markdown-reader.ts'
+
+/** What was copied, as a document takes it. Only here is known what each program puts on the clipboard. */
+export interface Copied {
+  /** Of lines of code out of a code editor. None of it is a mark. */
+  codeLanguage: string | undefined
+  files: readonly File[]
+  /** How it looked in a page, where that says more than its words. */
+  html: string
+  /** What was copied in a document, in the editor kit's own form. */
+  kitHtml: string
+  /** What it is made of. None for plain lines of text. */
+  readBlocks: () => BlockRecord[]
+  text: string
+}
+
+export function readCopied(editor: DocumentEditor, data: DataTransfer): Copied {
+  const markdown = data.getData('text/markdown') || data.getData('text/x-markdown')
+  const text = (markdown || data.getData('text/plain')).replace(/\r\n?|[\u2028\u2029]/g, '\n')
+  const page = data.getData('text/html')
+  const html = isOfCanvas(page) ? '' : page
+  const isMarkdown = markdown !== '' || (looksLikeMarkdown(text) && !hasMarks(html))
+  const readBlocks = () => {
+    if (isOfCanvas(page)) return canvasBlocks(editor, data, text)
+    return isMarkdown
+      ? markdownToBlocks(editor, text, { stripFrontmatter: false })
+      : htmlToBlocks(editor, html)
+  }
+  return {
+    codeLanguage: codeLanguageOf(data),
+    files: pastedFiles(data),
+    html,
+    kitHtml: data.getData('blocknote/html'),
+    readBlocks,
+    text,
+  }
+}
+
+function codeLanguageOf(data: DataTransfer): string | undefined {
+  const source = data.getData('vscode-editor-data')
+  if (!source) return undefined
+  // Any program can have written this.
+  const [, language = 'text'] = /"mode":\s*"([^"]+)"/.exec(source) ?? []
+  return canonicalCodeLanguage(language)
+}
+
+/** The words of all shapes, and below them their pictures. */
+function canvasBlocks(editor: DocumentEditor, data: DataTransfer, text: string): BlockRecord[] {
+  const make = createBlockMaker(editor)
+  const pictures = copiedPictures(data).map(({ address, name }) => make('image', { name, url: address }))
+  return pictures.length > 0 && text.trim() ? [...linesAsBlocks(editor, text), ...pictures] : pictures
+}
+
+export function linesAsBlocks(editor: DocumentEditor, text: string): BlockRecord[] {
+  const make = createBlockMaker(editor)
+  const lines = text.split('\n').filter(line => line.trim())
+  return lines.map(line => make('paragraph', {}, lineContent(line)))
+}
+
+/** A page's own marks say more than what its text looks like. */
+function hasMarks(html: string): boolean {
+  return /<(?:a|code|em|h[1-6]|img|li|strong|table)\b|mso-list:/i.test(html)
+}
+
+const BLOCK_MARK =
+  /^ {0,3}(?:#{1,6}(?:[ \t]|$)|(?:[-+*]|\d+[.)])[ \t]|>|`{3}|~{3}|([-*_])(?:[ \t]*\1){2,}[ \t]*$|\|[^|\n]+\|)/m
+const INLINE_MARK =
+  /\*\*[^\s*][^*\n]*\*\*|__[^\s_][^_\n]*__|~~[^\s~][^~\n]*~~|`[^\s`][^`\n]*`|\[[^[\]\n]+\]\((?:(?!\]\()[^)\n])+\)/
+
+/** Neither amounts of money nor variables of a shell. */
+const FORMULA =
+  /(?<![\w$\\/=&?%#.:@-])\$[^\s$](?:[^$\n]*[^\s$\\])?\$(?![$\dA-Z_{(])|^ {0,3}\$\$(?:[^$\n]+\$\$)?[ \t]*$/m
+
+function looksLikeMarkdown(text: string): boolean {
+  return BLOCK_MARK.test(text) || INLINE_MARK.test(text) || FORMULA.test(text)
+}
+
+const WEB_ADDRESS = /(https?:\/\/[^\s<>"]*[^\s<>"'.,;:!?)\]])/
+
+/** Plain words, in which addresses become links. */
+export function lineContent(line: string): InlineItem[] {
+  return line
+    .split(WEB_ADDRESS)
+    .map((part, index): InlineItem => {
+      return index % 2 === 0 ? textItem(part) : { type: 'link', content: [textItem(part)], href: part }
+    })
+    .filter(item => item.type !== 'text' || item.text !== '')
+}
