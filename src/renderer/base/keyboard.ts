@@ -31,8 +31,9 @@ import {
  *
  * 1. It calls `useTakesLetters(isReady, { element, focus })`, with the field, or the frame that hears its keys, and the way
  *    to put the cursor there. `isReady` is false while it loads: what is typed waits for it. It focuses nothing by itself.
- * 2. Where nothing is written, as in a preview or a message about a failure, it takes letters all the same, in a frame
- *    that can be focused and ignores them. Else they would wait for good, and Tab and Escape with them.
+ * 2. Where nothing is written, as in a preview, it takes letters all the same, in a frame that can be focused and ignores
+ *    them. Else they would wait for good, and Tab and Escape with them. What can't be shown gives way to a `FailurePlace`,
+ *    which does that.
  * 3. Whoever leads the user there calls `turnKeyboard(change)`, with the promise of what is about to be shown.
  *
  * `keyboard/owner.ts` holds the rule itself, `keyboard/key-events.ts` where each key goes. What they have to remember is an
@@ -99,9 +100,6 @@ export function noteReplacement(): void {
   else departure.begin(now, { at: whoHad(document.activeElement), letterAt: lastPress.letterAt })
   dropFirstDecisions()
 }
-
-/** When a key was last pressed here that writes, or goes through a text or a list, as `performance.now()` counts. */
-export const lastTypedAt = (): number => lastPress.typedAt
 
 /** Before a key leads elsewhere: a menu or a panel of what is left goes with it. A dialog with a form stays. */
 export function leavePanel(): void {

@@ -68,18 +68,19 @@ function takerInstead(at: Element): LetterTaker | null | undefined {
   return to.element()?.contains(at) ? undefined : to
 }
 
-/** Who gets this key instead of what has the keyboard, as above. */
-function takerOf(event: KeyboardEvent, at: Element): LetterTaker | null | undefined {
+/** Who gets this key instead of what has the keyboard, as above. Nobody has a use for letters but what takes them. */
+export function takerOf(event: KeyboardEvent, at: Element): LetterTaker | null | undefined {
   const { altKey, ctrlKey, key, metaKey } = event
   if (!isTyped(event) && !(ctrlKey && !altKey && !metaKey && isMove(key))) return undefined
   // Before anything was typed the user goes on to another place by himself.
   if (key === 'Tab' && due().length === 0) return undefined
   const to = takerInstead(at)
-  if (lastPress.isForShown(event, at)) return to
-  // A blank scrolls, or presses what has the keyboard. Where nothing has it, as behind Escape, the text goes on with it.
-  const isInText = at === document.body && to?.element()?.matches(FIELDS)
-  const isLetter = [...key].length === 1 && (key !== ' ' || isInText)
-  return isLetter || (to === null && (isLeft(at) || !at.matches('a, button, [role]'))) ? to : undefined
+  const isLetter = [...key].length === 1 && key !== ' '
+  // A blank scrolls, or presses a button. Where nothing has the keyboard, as behind Escape, the text goes on with it.
+  const isInText = key === ' ' && at === document.body && to?.element()?.matches(FIELDS)
+  // While one waits, what has no use for keys lets go of them all.
+  const isUnused = to === null && (isLeft(at) || !at.matches('a, button, [role]'))
+  return isLetter || isInText || isUnused || lastPress.isForShown(event, at) ? to : undefined
 }
 
 /** Letters that nobody uses where the keyboard is go to what takes them. The key itself goes on there. */
@@ -92,7 +93,7 @@ function routeKey(event: KeyboardEvent): void {
   const to = takerOf(event, at)
   if (to === null) {
     keepFromPage(event)
-    // As for a key that leads elsewhere. A busy page hears the next letter before it is told where to.
+    // It was left by a key that leads elsewhere. A busy page hears the next letter before it is told where to.
     if (isWebPageLeft(at)) waitFor(new Promise(resolve => setTimeout(resolve, MESSAGE_MS)), false)
     keep(event)
     return

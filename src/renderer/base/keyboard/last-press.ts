@@ -21,13 +21,11 @@ export class LastPress {
   /** No key was pressed since. */
   #isRowFresh = false
   #isByKey = false
-  #typedAt = -Infinity
   #letterAt = -Infinity
 
   /** `isMeant`: for what is shown, and not for what has gone. */
   noteKey(event: KeyboardEvent, isMeant = true): void {
     if (isMeant) this.#isByKey = true
-    if (isTyped(event)) this.#typedAt = event.timeStamp
     this.#letterAt = writesCharacter(event) ? event.timeStamp : -Infinity
     // Whoever goes to a button by keyboard stays there.
     if (event.key === 'Tab') this.#button = undefined
@@ -49,11 +47,6 @@ export class LastPress {
   /** He has used a key last, and not the pointer. */
   get isByKey(): boolean {
     return this.#isByKey
-  }
-
-  /** When a key was pressed that writes, or goes through a text or a list. */
-  get typedAt(): number {
-    return this.#typedAt
   }
 
   /** When the last key was pressed, if that has written a letter. */

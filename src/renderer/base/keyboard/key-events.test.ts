@@ -1,0 +1,49 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { takerOf } from './key-events.ts'
+import { takers } from './owner.ts'
+
+beforeEach(() => {
+  document.body.innerHTML = `
+    <div data-keyboard-place="page"><section data-keyboard-area>
+      <button id="button"></button><input id="field" /><textarea id="text"></textarea><p id="words"></p>
+    </section></div>
+    <div id="row" role="treeitem"></div>
+    <div role="menu"><i id="item" role="menuitem"></i></div>`
+})
+afterEach(() => takers.clear())
+
+const LETTERS = ['a', 'É', '1']
+const OTHERS = [' ', 'Enter', 'ArrowDown', 'Backspace', 'Control+End']
+
+/** Those that don't stay where the keyboard is. */
+function leaving(keys: string[], id: string): string[] {
+  const at = document.getElementById(id) ?? document.body
+  if (at !== document.body) {
+    at.tabIndex = 0
+    at.focus()
+  }
+  return keys.filter(name => {
+    const key = name.replace('Control+', '')
+    return takerOf(new KeyboardEvent('keydown', { ctrlKey: key !== name, key }), at) !== undefined
+  })
+}
+
+test.each([
+  ['a button or a row uses all but letters', ['button', 'row'], LETTERS],
+  ['a field and a menu use all', ['field', 'item', 'text'], []],
+  [
+    'where nobody has the keyboard the text goes on, but no key moves or ends it',
+    ['nobody'],
+    [...LETTERS, ' '],
+  ],
+])('as long as a text takes letters, %s', (_, places, expected) => {
+  takers.add({ current: { element: () => document.getElementById('text'), focus: () => undefined } })
+  for (const id of places) expect(leaving([...LETTERS, ...OTHERS, 'Tab'], id), id).toEqual(expected)
+})
+
+test.each([
+  ['a button or a row still has its own keys', ['button', 'row'], LETTERS],
+  ['what has no use for keys keeps none', ['words', 'nobody'], [...LETTERS, ...OTHERS]],
+])('while a text is about to be there, %s', (_, places, expected) => {
+  for (const id of places) expect(leaving([...LETTERS, ...OTHERS, 'Tab'], id), id).toEqual(expected)
+})
