@@ -1,3 +1,5 @@
+import { followAim, rowOf } from './aimed-row.ts'
+
 /** What takes presses by itself; a row with buttons in it is one thing, and each of its buttons another. */
 const CONTROLS =
   'a, button, input, label, select, summary, [role="button"], [role="link"], [role="option"], [role="switch"], [role="tab"], [role="treeitem"], [role^="menuitem"]'
@@ -14,6 +16,8 @@ interface Press {
   control: number
   /** What the first press met, where this one follows it at the same place. */
   begunOn: number
+  /** It meets another row than it was aimed at. */
+  isMissed: boolean
   /** It may be a second one. Else the first one was in a small window that lay here. */
   isNear: boolean
   sendsForm: boolean
@@ -39,7 +43,9 @@ function numberOf(target: EventTarget | null | undefined): number {
 /** What a press is for. A note draws the box of a to-do anew each time it is ticked; its block stays. */
 function controlOf(element: Element | undefined): Element | null | undefined {
   const control = element?.closest(CONTROLS)
-  return control?.closest('[data-content-type="checkListItem"]')?.closest('[data-id]') ?? control
+  return (
+    control?.closest('[data-content-type="checkListItem"]')?.closest('[data-id]') ?? control ?? rowOf(element)
+  )
 }
 
 const elementOf = ({ target }: Event) => (target instanceof Element ? target : undefined)
@@ -59,6 +65,7 @@ function drop(event: Event): void {
 export function dropStrayPresses(page: Window): void {
   let press: Press | undefined
   const heldKeys = new Map<string, number>()
+  const misses = followAim(page)
 
   page.addEventListener(
     'pointerdown',
@@ -69,25 +76,29 @@ export function dropStrayPresses(page: Window): void {
       const sendsForm = element instanceof HTMLButtonElement && element.type === 'submit'
       const before = press
       const isNear = before !== undefined && Math.hypot(x - before.x, y - before.y) < DOUBLE_CLICK_PX
-      const begunOn = isNear && time - before.time < DOUBLE_CLICK_MS ? before.begunOn : control
-      press = { begunOn, control, isNear, sendsForm, time, x, y }
+      const isSecond = isNear && time - before.time < DOUBLE_CLICK_MS
+      const begunOn = isSecond ? before.begunOn : control
+      const isMissed = misses(event) || (isSecond && before.isMissed)
+      press = { begunOn, control, isMissed, isNear, sendsForm, time, x, y }
       // A dialog that the first one has opened would close again: this is beside it.
-      if (begunOn !== NOTHING && control === NOTHING) drop(event)
+      if (isMissed || (begunOn !== NOTHING && control === NOTHING)) drop(event)
     },
     true,
   )
 
   /** The system knows best which press is a second one. */
   const isStrayClick = ({ detail: count }: MouseEvent) => {
-    if (press && count === 1) press.begunOn = press.control
     // A key's click, and a script's, has no press before it.
-    if (!press || count < 2) return false
-    const { begunOn, control, isNear, sendsForm } = press
+    if (!press || count === 0) return false
+    const { begunOn, control, isMissed, isNear, sendsForm } = press
+    if (count === 1) press.begunOn = control
+    if (isMissed || count === 1) return isMissed
     // A form is sent once, also while that takes a moment.
     return sendsForm || control !== begunOn || (control !== NOTHING && !isNear)
   }
   for (const type of ['mousedown', 'click', 'dblclick'] as const)
     page.addEventListener(type, event => (isClosing(event) || isStrayClick(event)) && drop(event), true)
+  page.addEventListener('contextmenu', event => event.button === 2 && press?.isMissed && drop(event), true)
   page.addEventListener(
     'mousedown',
     event => {
