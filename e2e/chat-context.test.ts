@@ -225,11 +225,8 @@ test('a queued message keeps its files, and an agent asks one thing at a time, o
   expect(await dialog.count()).toBe(0)
   await page.getByRole('button', { name: 'Show' }).click()
   await dialog.getByText('How many?').waitFor()
-  // It has the keyboard, and what the user was in the middle of answers nothing.
-  await dialog.and(page.locator(':focus')).waitFor()
-  await page.keyboard.type('yes ')
+  await dialog.getByRole('spinbutton', { name: 'Copies *' }).and(page.locator(':focus')).waitFor()
   await page.keyboard.press('Enter')
-  await dialog.getByRole('button', { name: 'Allow' }).click()
   await dialog.getByText('Complete all required fields.').waitFor()
   await dialog.getByRole('spinbutton', { name: 'Copies *' }).fill('0')
   await page.keyboard.press('Enter')
@@ -241,4 +238,14 @@ test('a queued message keeps its files, and an agent asks one thing at a time, o
   await page.getByText('Run ended. Request canceled.').waitFor()
   await expect.poll(() => dialog.count()).toBe(0)
   expect(await box.inputValue()).toBe('')
+
+  // Without being led to it the user isn't interrupted, and what he was in the middle of answers nothing.
+  await send('scenario:ask')
+  await page.keyboard.type('We go by train, and all are here at noon.', { delay: 60 })
+  expect(await box.inputValue()).toBe('We go by train, and all are here at noon.')
+  await dialog.getByText('How many?').waitFor()
+  await dialog.and(page.locator(':focus')).waitFor()
+  await page.keyboard.press('Space')
+  await page.keyboard.press('Enter')
+  await dialog.getByText('How many?').waitFor()
 })

@@ -78,13 +78,21 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
       create('p', {}, detail),
       create('footer', {}, ...choices),
     ]
-    openBox(id, message || title, content, ({ key }) => {
-      if (key === 'Escape') choose(cancelButton)
-    })
-    setTimeout(() => {
+    const allow = () => {
       for (const choice of choices) choice.disabled = false
       if ([...covers.keys()].at(-1) === id) arrange()
-    }, FIRST_MOMENT_MS)
+    }
+    let moment: ReturnType<typeof setTimeout>
+    const beginMoment = () => {
+      clearTimeout(moment)
+      moment = setTimeout(allow, FIRST_MOMENT_MS)
+    }
+    openBox(id, message || title, content, ({ key }) => {
+      if (key === 'Escape') choose(cancelButton)
+      // He writes on, and hasn't seen it.
+      else if (choices[0]?.disabled) beginMoment()
+    })
+    beginMoment()
   }
 
   let list = (_listing: FolderListing) => {}

@@ -1,7 +1,7 @@
 import type { EventEmitter } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { WebContents } from 'electron'
-import { timeToRest } from './user-gestures.ts'
+import { timeToPause } from '../windows/typing-pause.ts'
 
 type Ask = (question: unknown, answer: (isAccepted: boolean, text: string) => void) => void
 
@@ -23,7 +23,7 @@ export function holdDialogs(page: WebContents, shown: () => Promise<void> = asyn
     const refuse = () => answer(false, '')
     waiting.add(refuse)
     await shown()
-    for (let pause = timeToRest(page); pause > 0; pause = timeToRest(page)) {
+    for (let pause = timeToPause(page); pause > 0; pause = timeToPause(page)) {
       await sleep(pause)
       await shown()
     }

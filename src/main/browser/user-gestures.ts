@@ -11,8 +11,6 @@ const GESTURE_MS = 5000
 const FOREIGN_FRAME_PAUSE_MS = 5000
 /** One button may save several files. */
 const DOWNLOADS_PER_GESTURE = 10
-/** Nobody who writes pauses that long between two letters, and who does has seen what is asked. */
-const REST_MS = 1000
 
 interface Press {
   page: WebContents
@@ -80,10 +78,6 @@ export function staysWith(page: WebContents): () => boolean {
   const before = latest
   return () => latest === before || latest?.page === page
 }
-
-/** How long the user of something else must still pause before he can mean an answer to this page. */
-export const timeToRest = (page: WebContents): number =>
-  latest && latest.page !== page ? latest.at + REST_MS - performance.now() : 0
 
 const originOf = (url: string): string => (URL.canParse(url) ? new URL(url).origin : '')
 

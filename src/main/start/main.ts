@@ -21,6 +21,7 @@ import { attachToMainWindow } from '../windows/main-window-parts.ts'
 import { installOverlayWindows, registerOverlayMessages } from '../windows/overlays/index.ts'
 import { guardPagePermissions } from '../windows/page-permissions.ts'
 import { installQuitSequence, onQuitAccepted } from '../windows/quit.ts'
+import { followTyping, typingPause } from '../windows/typing-pause.ts'
 import { loadVibrancySetting } from '../windows/vibrancy-setting.ts'
 import { registerMainWindowMessages } from '../windows/window-message-handlers.ts'
 import { pushToWindow } from '../windows/window-messages.ts'
@@ -84,11 +85,13 @@ installFatalErrorObserver(
       console.error(`Main process ${kind}: ${message}`, error)
       productAnalytics.trackMainProcessError(kind, error)
     },
-    present: ({ message }) =>
+    present: async ({ message }) => {
+      await typingPause()
       dialog.showErrorBox(
         'Corvana hit an unexpected problem',
         `A background error was caught. Corvana is still running; restart it if the window stops behaving.\n\n${message}`,
-      ),
+      )
+    },
   }),
 )
 locateAppFiles(import.meta.url)
@@ -112,6 +115,7 @@ else app.quit()
 
 function start(): void {
   followDeepLinks()
+  followTyping()
   installOverlayWindows()
   installBrowserViews()
   installOfficeEditors()

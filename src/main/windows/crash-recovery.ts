@@ -1,6 +1,7 @@
-import { app, type BrowserWindow, dialog, type WebContents } from 'electron'
+import { app, type BrowserWindow, type WebContents } from 'electron'
 import { userDataPath } from '../base/app-paths.ts'
 import { writeFileAtomically } from '../base/atomic-write.ts'
+import { askInPause } from './typing-pause.ts'
 import { ABORTED_LOAD } from './window-diagnostics.ts'
 
 interface PageEnd {
@@ -42,7 +43,7 @@ export function offerReloadAfterCrash(window: BrowserWindow, beforeReload: () =>
     try {
       const reportPath = await saveCrashReport(end)
       if (window.isDestroyed()) return
-      const { response } = await dialog.showMessageBox(window, {
+      const response = await askInPause(window, {
         type: 'error',
         title: 'Corvana',
         message: 'The page is unavailable',

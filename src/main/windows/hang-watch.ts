@@ -1,10 +1,11 @@
 import { existsSync, rmSync, writeFileSync } from 'node:fs'
-import { type BrowserWindow, dialog } from 'electron'
+import type { BrowserWindow } from 'electron'
 import { z } from 'zod'
 import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
 import { userDataPath } from '../base/app-paths.ts'
 import { loadAnew } from './crash-recovery.ts'
 import { onQuitAccepted, onQuitRefused } from './quit.ts'
+import { askInPause } from './typing-pause.ts'
 import { pushToWindow, receiveMessage } from './window-messages.ts'
 
 const ASK_MS = 2_000
@@ -83,7 +84,7 @@ export function watchForHang(window: BrowserWindow): void {
     const { signal } = question
     writeFileSync(marker(), '')
     isMarked = true
-    const { response } = await dialog.showMessageBox(window, {
+    const response = await askInPause(window, {
       type: 'warning',
       title: 'Corvana',
       message: "The window doesn't answer",

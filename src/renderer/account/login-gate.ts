@@ -3,6 +3,7 @@ import { disposeAll } from '../../shared/disposers.ts'
 import { errorMessage } from '../../shared/error-message.ts'
 import { settlesWithin } from '../../shared/settles-within.ts'
 import { ipc } from '../base/ipc.ts'
+import { typingPause } from '../base/typing-pause.ts'
 import { toast } from '../controls/toast.tsx'
 import {
   finishBrowserLogout,
@@ -47,7 +48,9 @@ export function useLoginSessionGate(showEntrance: (entrance: Entrance) => void):
     const stops = [
       subscribeLoginSession(() => {
         if (isUndecided()) {
-          chooseEntrance(showEntrance).catch(error => console.error('Unable to show the sign-in.', error))
+          typingPause()
+            .then(() => chooseEntrance(showEntrance))
+            .catch(error => console.error('Unable to show the sign-in.', error))
         }
       }),
       followLoginCallbacks(finishLoginInBackground),

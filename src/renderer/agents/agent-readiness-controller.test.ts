@@ -2,6 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AgentDriverId, RuntimeReadiness, RuntimeReadinessState } from '../../shared/agent-drivers.ts'
 import type { AgentReadinessController, ReadinessRequests } from './agent-readiness-controller.ts'
 
+vi.mock('../base/typing-pause.ts', () => ({ typingPause: async () => undefined }))
+
 /** The runtime, whose answers the test gives when it likes. */
 class Runtime implements ReadinessRequests {
   readonly asked: string[] = []

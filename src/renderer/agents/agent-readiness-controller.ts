@@ -1,4 +1,5 @@
 import { type AgentDriverId, needsProgram, type RuntimeReadiness } from '../../shared/agent-drivers.ts'
+import { typingPause } from '../base/typing-pause.ts'
 import { type ReadableStore, ValueStore } from '../base/value-store.ts'
 
 const LOGIN_POLL_MS = 1500
@@ -115,9 +116,18 @@ export class AgentReadinessController {
       DRIVER_READINESS_CACHE.set(driverId, answer)
       this.#lastApplied = answer
       const isReady = answer.state === 'ready'
-      this.#change({ result: answer, ...((isReady || interactive) && { dialogOpen: !isReady }) })
+      this.#change({ result: answer, ...(isReady && { dialogOpen: false }) })
+      if (interactive && !isReady) void this.#openDialog()
     }
     return answer
+  }
+
+  /** Nobody has asked for it but by going to a chat, or sending a message. */
+  async #openDialog(): Promise<void> {
+    const driverId = this.#driverId
+    await typingPause()
+    const isWanted = this.#enabled && driverId === this.#driverId && this.#view.get().result.state !== 'ready'
+    if (isWanted) this.#change({ dialogOpen: true })
   }
 
   /** Starts the agent's own sign-in; the checks that follow find out how it ended. */

@@ -10,6 +10,7 @@ import {
 } from 'react'
 import { rememberKeyboard, settleUnlessUsed } from '../base/keyboard.ts'
 import { useAppStartupLoading } from '../base/startup-loading.ts'
+import { useTypingPause } from '../base/typing-pause.ts'
 import { useStoreValue } from '../base/value-store.ts'
 import {
   AlertDialog,
@@ -159,8 +160,9 @@ function ShellMessageDialog() {
   // The text stays while the dialog fades out.
   const [shown, setShown] = useState(message)
   if (message && message !== shown) setShown(message)
+  const mayShow = useTypingPause(message !== undefined)
   return (
-    <AlertDialog open={message !== undefined} onOpenChange={() => shellMessage.set(undefined)}>
+    <AlertDialog open={mayShow} onOpenChange={() => shellMessage.set(undefined)}>
       <AlertDialogContent className="max-w-sm">
         <AlertDialogHeader>
           <AlertDialogTitle>{shown?.title}</AlertDialogTitle>

@@ -3,6 +3,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { flushTaskData, requestFocusFileTask, requestFocusUnsaved } from '../workspace/editor-requests.ts'
 
+vi.mock('../base/typing-pause.ts', () => ({ typingPause: async () => undefined }))
+
 /** The main process: Tasks' data with revisions, and files. */
 const main = vi.hoisted(() => ({
   /** The main process gives a new Task its record when it saves the project. */

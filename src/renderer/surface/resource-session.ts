@@ -4,6 +4,7 @@ import { createSaveScheduler, type SaveScheduler, type SaveTimes } from '../../s
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { contentObjectOf, trackContentEdited, trackTaskOpenFailed } from '../base/analytics.ts'
 import { type EditOrigin, getEditOrigin } from '../base/edit-origin.ts'
+import { typingPause } from '../base/typing-pause.ts'
 import { ValueStore } from '../base/value-store.ts'
 import { onChangeAround, onProjectReadAnew } from '../files/project-files.ts'
 import { type AgentRead, AgentReads } from './agent-reads.ts'
@@ -504,6 +505,8 @@ export class ResourceSession {
     } else {
       // The next save asks.
       if (reason === 'refresh') return true
+      await typingPause()
+      if (load !== this.#loadCount) return true
       this.#askToOverwrite()
     }
     this.#stored = theirs

@@ -155,7 +155,8 @@ export async function archiveAgentTask(
   const workspace = getWorkspace()
   const tab = findTask(workspace?.tabs ?? [], tabId)
   if (!workspace || tab?.kind !== 'agent' || archiving) return false
-  if (isRunning && !(await confirmed({ kind: 'agent-archive', title: tab.title }))) return false
+  const question = { kind: 'agent-archive', title: tab.title } as const
+  if (isRunning && !(await confirmed(question, assertAllowed !== undefined))) return false
   assertAllowed?.()
   try {
     if (!(await archiveChats(workspace, [tab]))) return false

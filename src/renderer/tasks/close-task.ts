@@ -72,7 +72,7 @@ async function closeAfterQuestion(tabId: string, assertAllowed?: () => void): Pr
   if (requestFocusFileTask({ filePath: tab.filePath, tabId })) return false
   if (isOfficeTask(tab) && !(await closeOfficeEditor(tab))) return false
   const question = await closeQuestion(tab)
-  if (question && !(await confirmed(question))) return false
+  if (question && !(await confirmed(question, assertAllowed !== undefined))) return false
   if (!(await leavesPage(tabId))) return false
   assertAllowed?.()
   return closeTask(tabId)

@@ -3,6 +3,7 @@ import { isDraftableKind, TASK_KINDS } from '../../shared/tasks/task-kinds.ts'
 import { isUnsavedDraftTask } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceCloseDialogRequest } from '../../shared/window-records.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { typingPause } from '../base/typing-pause.ts'
 import { draftNeedsCloseConfirmation } from '../workspace/editor-requests.ts'
 import { isTerminalRunning } from './running-terminals.ts'
 
@@ -10,7 +11,8 @@ import { isTerminalRunning } from './running-terminals.ts'
 const TITLE_LIMIT = 512
 
 /** Asks in the confirmation window. True when the user agrees. */
-export async function confirmed(request: WorkspaceCloseDialogRequest): Promise<boolean> {
+export async function confirmed(request: WorkspaceCloseDialogRequest, isForAgent = false): Promise<boolean> {
+  if (isForAgent) await typingPause()
   const title = request.title.slice(0, TITLE_LIMIT)
   return (await window.browser.openWorkspaceCloseDialog({ ...request, title })) === 'delete'
 }

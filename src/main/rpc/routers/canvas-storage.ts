@@ -1,4 +1,3 @@
-import { dialog } from 'electron'
 import { z } from 'zod'
 import { errorMessage } from '../../../shared/error-message.ts'
 import { MAX_ASSET_BYTES, WorkspaceRecordSchema } from '../../../shared/workspace-record.ts'
@@ -18,6 +17,7 @@ import { projectSummary } from '../../project/project-summary.ts'
 import { StoredWorkspaceSchema } from '../../project/stored-workspace.ts'
 import type { TabData } from '../../project/tab-data.ts'
 import { IPC_CONTEXT, rpcProcedureBuilder } from '../../windows/ipc-context.ts'
+import { askInPause } from '../../windows/typing-pause.ts'
 
 const id = z.string().min(1)
 const project = z.object({ projectId: id })
@@ -275,7 +275,7 @@ export const canvasStorageRouter = {
       try {
         return await importTaskSessionResources(input)
       } catch (error) {
-        await dialog.showMessageBox(context.window, {
+        await askInPause(context.window, {
           buttons: ['OK'],
           message: errorMessage(error, 'The dropped files could not be imported.'),
           noLink: true,

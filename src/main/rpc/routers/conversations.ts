@@ -1,5 +1,5 @@
 import { ORPCError, ValidationError } from '@orpc/server'
-import { app, dialog } from 'electron'
+import { app } from 'electron'
 import { z } from 'zod'
 import {
   CONVERSATION_REF_SCHEMA,
@@ -12,9 +12,10 @@ import { ConversationStore } from '../../conversations/conversation-store.ts'
 import { projectServices } from '../../project/project-services.ts'
 import { projectStore } from '../../project/project-store.ts'
 import { rpcProcedureBuilder } from '../../windows/ipc-context.ts'
+import { askInPause } from '../../windows/typing-pause.ts'
 
 async function askWhetherMoved({ from, to }: { from: string; to: string }): Promise<boolean> {
-  const { response } = await dialog.showMessageBox({
+  const response = await askInPause(undefined, {
     buttons: ['Moved here', 'Another copy'],
     cancelId: 1,
     defaultId: 1,

@@ -1,4 +1,5 @@
 import { IPC_CONTEXT, rpcProcedureBuilder } from '../../windows/ipc-context.ts'
+import { typingPause } from '../../windows/typing-pause.ts'
 
 const windowProcedure = rpcProcedureBuilder.use(IPC_CONTEXT.mainWindowContext)
 
@@ -9,6 +10,8 @@ export const windowRouter = {
     else window.maximize()
   }),
   closeWindow: windowProcedure.handler(({ context }) => context.window.close()),
+  /** Answers when the user has paused. */
+  typingPause: rpcProcedureBuilder.handler(typingPause),
   /** Left to itself the browser keeps what a page has stored in memory for seconds, and after many writes for minutes. */
   flushStorage: windowProcedure.handler(({ context }) =>
     context.window.webContents.session.flushStorageData(),

@@ -1,4 +1,4 @@
-import { type BrowserWindow, dialog, type MessageBoxOptions, shell } from 'electron'
+import { type BrowserWindow, type MessageBoxOptions, shell } from 'electron'
 import { z } from 'zod'
 import { errorMessage } from '../../../shared/error-message.ts'
 import { WORKSPACE_FILE_TYPES } from '../../../shared/workspace-record.ts'
@@ -20,6 +20,7 @@ import {
 } from '../../files/workspace-entries.ts'
 import { requireCurrentWorkspace } from '../../project/current-workspace.ts'
 import { IPC_CONTEXT, rpcProcedureBuilder } from '../../windows/ipc-context.ts'
+import { askInPause } from '../../windows/typing-pause.ts'
 
 const text = z.string().min(1)
 const kind = z.enum(['directory', 'file'])
@@ -140,7 +141,7 @@ const WARNING: Partial<MessageBoxOptions> = { buttons: ['OK'], noLink: true, typ
 
 async function showNameConflicts(window: BrowserWindow, [first, ...others]: string[]): Promise<void> {
   const count = others.length
-  await dialog.showMessageBox(window, {
+  await askInPause(window, {
     ...WARNING,
     ...(count > 0 && { detail: `${count} additional name conflict${count === 1 ? '' : 's'}.` }),
     message: `"${first}" already exists in the destination.`,
@@ -150,7 +151,7 @@ async function showNameConflicts(window: BrowserWindow, [first, ...others]: stri
 
 async function showMoveFailure(window: BrowserWindow, failure: unknown): Promise<void> {
   const error = entryFailure(failure)
-  await dialog.showMessageBox(window, {
+  await askInPause(window, {
     ...WARNING,
     detail: errorMessage(error, String(error)),
     message: 'The items could not be moved.',

@@ -2,6 +2,7 @@ import { useRouterState } from '@tanstack/react-router'
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
 import { formAnswerIssue, type UserInputAnswer } from '../../../shared/agent-tools/elicitation-form.ts'
 import { awaitChange } from '../../base/keyboard.ts'
+import { useTypingPause } from '../../base/typing-pause.ts'
 import { Button } from '../../controls/button.tsx'
 import {
   Dialog,
@@ -14,12 +15,14 @@ import {
 import { FieldError, FieldGroup, FieldSet } from '../../controls/field.tsx'
 import { Spinner } from '../../controls/spinner.tsx'
 import type { ChatController, UserInputCard } from '../messages/types.ts'
-import { noteShownQuestion } from '../run/question-notice.ts'
+import { isSoughtOut, noteShownQuestion } from '../run/question-notice.ts'
 import { defaultEntries, formAnswer } from './form-answer.ts'
 import { QuestionField } from './QuestionField.tsx'
 
 /** Nobody sees a question sooner, and the press that comes then was meant for what lay there before. */
 const NOTICED_AFTER_MS = 500
+
+const FIELD = 'fieldset :is(input, button)'
 
 export interface PendingQuestionProps {
   card: UserInputCard
@@ -42,15 +45,18 @@ export function PendingQuestion({ active, card, controller }: PendingQuestionPro
   const isCovered = useRouterState({ select: ({ location }) => location.pathname !== '/canvas' })
   const isShown = active && !isCovered
   useEffect(() => (isShown ? noteShownQuestion(conversationId) : undefined), [conversationId, isShown])
+  const isSought = isShown && isSoughtOut(requestId)
+  const hasPaused = useTypingPause(isShown)
+  const isOpen = isSought || hasPaused
   const [isNoticed, setNoticed] = useState(false)
   useEffect(() => {
-    if (!isShown) return undefined
+    if (!isOpen) return undefined
     const timer = setTimeout(() => setNoticed(true), NOTICED_AFTER_MS)
     return () => {
       clearTimeout(timer)
       setNoticed(false)
     }
-  }, [isShown])
+  }, [isOpen])
 
   const answer = async (given: UserInputAnswer) => {
     if (isSending) return
@@ -72,18 +78,20 @@ export function PendingQuestion({ active, card, controller }: PendingQuestionPro
   const fields = Object.entries(form.properties)
   return (
     // Who presses Escape while it comes means what he had before him.
-    <Dialog open={isShown} onOpenChange={isOpen => !isOpen && isNoticed && void answer({ action: 'cancel' })}>
+    <Dialog open={isOpen} onOpenChange={isOpen => !isOpen && isNoticed && void answer({ action: 'cancel' })}>
       <DialogContent
         ref={content}
         className="gap-3"
         // A click beside it is no answer.
         onInteractOutside={event => event.preventDefault()}
         onOpenAutoFocus={event => {
-          // The question comes while the user may be typing, and that is no answer for a field or a button.
           event.preventDefault()
-          content.current?.focus()
+          // What is typed as a question comes by itself is no answer for a field or a button.
+          const field = isSought && content.current?.querySelector<HTMLElement>(FIELD)
+          const start = field || content.current
+          start?.focus()
           // A notice that is left gives the keyboard back to what had it before, also when it led here.
-          if (document.activeElement !== content.current) content.current?.focus()
+          if (document.activeElement !== start) start?.focus()
         }}
       >
         <DialogHeader>

@@ -10,6 +10,8 @@ interface Question {
 /** By conversation: what its agent asks, and whether the user has it before him. */
 const waiting = new Map<string, Question>()
 const shown = new Set<string>()
+/** The request that the user has last gone to by its notice. */
+let soughtOut: string | undefined
 
 /** What the agent of a conversation waits for, if it does. */
 export function noteQuestion(conversationId: string, question: Question | undefined): void {
@@ -30,6 +32,9 @@ export function noteShownQuestion(conversationId: string): () => void {
   }
 }
 
+/** Whether the question was asked for, and didn't come by itself. */
+export const isSoughtOut = (requestId: string): boolean => soughtOut === requestId
+
 /** In the sidebar an agent that waits looks as if it was at work, and it waits for as long as nobody answers. */
 function tell(conversationId: string): void {
   const id = `question:${conversationId}`
@@ -39,7 +44,13 @@ function tell(conversationId: string): void {
     return
   }
   toast.info(`${question.serverName} needs your confirmation in the conversation.`, {
-    action: { label: 'Show', onClick: question.show },
+    action: {
+      label: 'Show',
+      onClick: () => {
+        soughtOut = question.requestId
+        question.show()
+      },
+    },
     cancel: { label: 'Later', onClick: () => undefined },
     duration: Number.POSITIVE_INFINITY,
     id,
