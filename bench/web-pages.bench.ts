@@ -59,6 +59,8 @@ it('shows a page soon after Enter, and a visited one at once', async () => {
           }, address),
         ),
       )
+      // The page before has the keyboard, until somebody presses elsewhere.
+      await field.click()
       await field.fill(address)
       times.ours.push(await timeUntilShown(() => page.keyboard.press('Enter')))
     }

@@ -8,7 +8,6 @@ import { cn } from '../controls/cn.ts'
 import type { CanvasSearch } from '../workspace/canvas-search.ts'
 import { hasUnsavableChanges } from '../workspace/editor-requests.ts'
 import { SurfaceSlot } from './SurfaceSlot.tsx'
-import { SURFACES } from './surfaces.ts'
 import { TabSurface } from './TabSurface.tsx'
 
 const STACK_LIMIT = 30
@@ -93,11 +92,7 @@ export function FilePreviewStack({
     <div className={cn('flex min-h-0', tab ? 'relative flex-1' : 'invisible absolute inset-0')}>
       <div className="relative flex min-w-0 flex-1">
         {stack.map(mounted => (
-          <SurfaceSlot
-            key={mounted.key}
-            isActive={mounted === shown}
-            keepLayout={SURFACES[mounted.tab.kind].keepsLayout}
-          >
+          <SurfaceSlot key={mounted.key} isActive={mounted === shown} tab={mounted.tab}>
             <TabSurface active={mounted === shown} location="files" tab={mounted.tab} />
           </SurfaceSlot>
         ))}

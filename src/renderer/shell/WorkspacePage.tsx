@@ -16,7 +16,7 @@ import { FilePreviewStack } from './FilePreviewStack.tsx'
 import { HomePage } from './HomePage.tsx'
 import { SurfaceSlot } from './SurfaceSlot.tsx'
 import { ComingSoonPage, NoFileOpenPage } from './start-pages.tsx'
-import { SURFACES, WORKSPACE_PAGES } from './surfaces.ts'
+import { WORKSPACE_PAGES } from './surfaces.ts'
 import { TabSurface } from './TabSurface.tsx'
 
 const selectAll = (workspace: OpenWorkspace | null | undefined) => workspace
@@ -95,11 +95,7 @@ function ProjectPages({ search, workspace }: { search: CanvasSearch; workspace: 
       <div className={cn('flex min-h-0', shownTab ? 'relative flex-1' : 'invisible absolute inset-0')}>
         <div className="relative flex min-w-0 flex-1">
           {awakeTabs.map(tab => (
-            <SurfaceSlot
-              key={taskIdentityKey(tab)}
-              isActive={tab === shownTab}
-              keepLayout={SURFACES[tab.kind].keepsLayout}
-            >
+            <SurfaceSlot key={taskIdentityKey(tab)} isActive={tab === shownTab} tab={tab}>
               <TabSurface active={tab === shownTab} location="tasks" tab={tab} />
             </SurfaceSlot>
           ))}

@@ -157,6 +157,7 @@ function TerminalSessionView({
       className={cn('relative min-h-0 flex-1 bg-background py-1 pl-2', !isShown && 'hidden')}
       role="tabpanel"
       id={`${id}.panel`}
+      aria-labelledby={`${id}.tab`}
     >
       <div ref={container} className="terminal-view size-full overflow-hidden" />
       {hasEnded && (
