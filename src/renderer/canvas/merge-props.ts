@@ -1,9 +1,11 @@
-import type { TLShape } from 'tldraw'
+import { type TLRichText, type TLShape, toRichText } from 'tldraw'
 import { mergeMindMaps } from '../../shared/canvas/merge-mind-maps.ts'
 import type { CanvasShapeProps } from '../../shared/canvas/shape-props.ts'
+import type { PlainRecord } from '../../shared/canvas/snapshot.ts'
 import { readMultiTableShapeDocument } from '../../shared/canvas/table-shape.ts'
 import { mergeMembers, type Versions } from '../../shared/merge-lists.ts'
 import { storableMultiTableDocument } from '../../shared/multi-table/index.ts'
+import { membersOf } from '../../shared/unknown-values.ts'
 import { mergeTexts } from '../document/index.ts'
 import { mergeTables } from '../multi-table/index.ts'
 
@@ -17,6 +19,8 @@ export function mergeProps(type: TLShape['type'], versions: Versions<Props>): Pr
 }
 
 const CONTENTS = {
+  arrow: mergeRichText,
+
   blocknote({ base, mine, theirs }: Versions<CanvasShapeProps['blocknote']>) {
     if (base.markdown === undefined || mine.markdown === undefined || theirs.markdown === undefined) return {}
     const markdown = mergeTexts(base.markdown, mine.markdown, theirs.markdown)
@@ -24,6 +28,8 @@ const CONTENTS = {
     const { document } = [mine, theirs].find(one => one.markdown === markdown) ?? {}
     return { document, markdown }
   },
+
+  geo: mergeRichText,
 
   'mind-elixir'({ base, mine, theirs }: Versions<CanvasShapeProps['mind-elixir']>) {
     return { data: mergeMindMaps({ base: base.data, mine: mine.data, theirs: theirs.data }) }
@@ -39,6 +45,36 @@ const CONTENTS = {
     const merged = mergeTables({ base: old!.document, mine: own!.document, theirs: other!.document })
     return { document: JSON.parse(JSON.stringify(storableMultiTableDocument(merged))) }
   },
+
+  note: mergeRichText,
+
+  text: mergeRichText,
+}
+
+/** Formatted words stay as I have them. */
+function mergeRichText({ base, mine, theirs }: Versions<{ richText: TLRichText }>) {
+  const [old, own, other] = [base, mine, theirs].map(({ richText }) => plainText(richText))
+  const isChanged = [own, other].every(text => text !== undefined && text !== old)
+  if (old === undefined || !isChanged) return {}
+  return { richText: toRichText(mergeWords({ base: old, mine: own!, theirs: other! })) }
+}
+
+/** Nothing for a text that is more than lines of words. */
+function plainText({ content }: TLRichText): string | undefined {
+  const lines = content.map(line => membersOf(line))
+  const wordsIn = ({ content }: PlainRecord) => (Array.isArray(content) ? content.map(membersOf) : [])
+  const isPlain = lines.every(
+    line => line.type === 'paragraph' && wordsIn(line).every(({ marks, type }) => type === 'text' && !marks),
+  )
+  return isPlain
+    ? lines
+        .map(line =>
+          wordsIn(line)
+            .map(({ text }) => text)
+            .join(''),
+        )
+        .join('\n')
+    : undefined
 }
 
 /** The words of a shape or topic. Where two have written different ones, they stand below each other. */

@@ -387,6 +387,8 @@ test('what has the cursor is changed when it has left, and not deleted', async (
   editor.setEditingShape(null)
   expect(await changed).toMatchObject({ success: true })
   expect(words()).toBe('Costs of the trip\nBudget')
+  editor.undo()
+  expect(words()).toBe('Costs\nBudget')
 })
 
 test('a whole tree or text that an agent writes leaves what the user has corrected since it was read', async () => {
