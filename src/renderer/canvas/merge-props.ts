@@ -6,7 +6,7 @@ import { readMultiTableShapeDocument } from '../../shared/canvas/table-shape.ts'
 import { mergeMembers, type Versions } from '../../shared/merge-lists.ts'
 import { storableMultiTableDocument } from '../../shared/multi-table/index.ts'
 import { membersOf } from '../../shared/unknown-values.ts'
-import { mergeTexts } from '../document/index.ts'
+import { keepMine, mergeTexts } from '../document/index.ts'
 import { mergeTables } from '../multi-table/index.ts'
 
 type Props = TLShape['props']
@@ -23,7 +23,7 @@ const CONTENTS = {
 
   blocknote({ base, mine, theirs }: Versions<CanvasShapeProps['blocknote']>) {
     if (base.markdown === undefined || mine.markdown === undefined || theirs.markdown === undefined) return {}
-    const markdown = mergeTexts(base.markdown, mine.markdown, theirs.markdown)
+    const markdown = mergeTexts(base.markdown, mine.markdown, theirs.markdown, keepMine)
     // The blocks follow from a text that neither has written.
     const { document } = [mine, theirs].find(one => one.markdown === markdown) ?? {}
     return { document, markdown }
@@ -79,6 +79,6 @@ function plainText({ content }: TLRichText): string | undefined {
 
 /** The words of a shape or topic. Where two have written different ones, they stand below each other. */
 export function mergeWords({ base, mine, theirs }: Versions<string>): string {
-  const merged = mergeTexts(base, mine, theirs)
+  const merged = mergeTexts(base, mine, theirs, keepMine)
   return [base, mine, theirs].some(text => text.includes('\n\n')) ? merged : merged.replaceAll('\n\n', '\n')
 }

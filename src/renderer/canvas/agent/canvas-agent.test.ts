@@ -385,7 +385,7 @@ test('what has the cursor is changed when it has left, and not deleted', async (
   editor.updateShape({ id, props: { richText: toRichText('Costs of the trip') }, type: 'geo' })
   expect(words()).toBe('Costs of the trip')
   editor.setEditingShape(null)
-  expect(await changed).toMatchObject({ success: true })
+  expect(await changed).toMatchObject({ message: expect.stringContaining('stays as he has it') })
   expect(words()).toBe('Costs of the trip\nBudget')
   editor.undo()
   expect(words()).toBe('Costs\nBudget')

@@ -11,12 +11,13 @@ import {
   withAssetAttachment,
 } from '../../../shared/document/index.ts'
 import { trimmedText } from '../../../shared/unknown-values.ts'
-import { loadBlockTools, loadDocumentKit, mergeTexts } from '../../document/index.ts'
+import { keepMine, loadBlockTools, loadDocumentKit, mergeTexts } from '../../document/index.ts'
 import { toolFailure, toolSuccess } from '../../tools/tool-executor.ts'
 import { insertCanvasShape } from '../insert-shape.ts'
 import type { CanvasToolContext } from './canvas-agent.ts'
 import { assertUnlocked, isReadingTool, targetShape } from './canvas-elements.ts'
 import { resolveGeneratedArtifact } from './generated-images.ts'
+import { tellKeptWords } from './known-shapes.ts'
 
 type Kit = Awaited<ReturnType<typeof loadDocumentKit>> & Awaited<ReturnType<typeof loadBlockTools>>
 type DocumentShape = CanvasShape<'blocknote'>
@@ -162,12 +163,15 @@ function updateDocument(call: DocumentCall): ToolResult {
   const textOf = ({ document, markdown }: DocumentShape['props']) =>
     markdown ?? markdownOf(kit, document as Blocks)
   // A whole text is a change of the one that the agent has read: what the user has written since stays.
-  const merge = (theirs: string) =>
-    mergeTexts(textOf(context.knownProps(shape)), textOf(shape.props), `${theirs.trimEnd()}\n`)
-  const blocks = typeof args.markdown === 'string' ? readMarkdown(kit, merge(args.markdown)) : existing
+  const theirs = typeof args.markdown === 'string' ? `${args.markdown.trimEnd()}\n` : undefined
+  const text = theirs && mergeTexts(textOf(context.knownProps(shape)), textOf(shape.props), theirs, keepMine)
+  const blocks = text === undefined ? existing : readMarkdown(kit, text)
   const title = trimmedText(args.title)
   const titled = title ? kit.setDocumentTitle(blocks, title) : kit.ensureDocumentTitleHeading(blocks)
-  return store(call, shape, titled, 'BlockNote document updated.', stored => ({
+  const lines = new Set(text?.split('\n'))
+  const isWhole = theirs === undefined || theirs.split('\n').every(line => lines.has(line))
+  const message = tellKeptWords('BlockNote document updated.', isWhole)
+  return store(call, shape, titled, message, stored => ({
     blockIds: idsOf(stored),
     createdBlockIds: listNewBlockIds(idsOf(existing), stored),
   }))

@@ -2,6 +2,12 @@ import type { RecordsDiff, TLRecord, TLShape, TLShapeId } from 'tldraw'
 import { AgentReads } from '../../surface/agent-reads.ts'
 import { mergeProps } from '../merge-props.ts'
 
+const USER_HAS_WRITTEN = 'The user has written there since you last read it, and that stays as he has it.'
+
+/** `isWhole` tells whether everything stands there that the agent has written. */
+export const tellKeptWords = (message: string, isWhole: boolean) =>
+  isWhole ? message : `${message} ${USER_HAS_WRITTEN}`
+
 /**
  * What agents know of the shapes on a canvas: each as they have read it, with what they have changed since. A whole text or
  * tree that one writes is a change of that, and leaves what the user has corrected meanwhile.

@@ -10,12 +10,14 @@ import {
   withMindMapTree,
 } from '../../../shared/canvas/mind-map-tree.ts'
 import type { PlainRecord } from '../../../shared/canvas/snapshot.ts'
+import { isEqual } from '../../../shared/merge-lists.ts'
 import { trimmedText } from '../../../shared/unknown-values.ts'
 import { toolFailure, toolSuccess } from '../../tools/tool-executor.ts'
 import { insertCanvasShape } from '../insert-shape.ts'
 import { mergeWords } from '../merge-props.ts'
 import type { CanvasToolContext } from './canvas-agent.ts'
 import { assertUnlocked, targetShape } from './canvas-elements.ts'
+import { tellKeptWords } from './known-shapes.ts'
 
 const LABEL = 'mind map'
 
@@ -41,19 +43,21 @@ export async function runMindMapTool(context: CanvasToolContext, toolName: strin
   const changed = await edit(() => {
     const { root, shape } = targetMindMap(context, args)
     assertUnlocked(editor, [shape.id])
-    const known = context.knownProps(shape).data
-    const isWhole = toolName === 'mindmap_replace_tree'
-    const result = isWhole
-      ? applyMindMapTool(mindMapTreeOf(known) ?? root, toolName, args)
-      : applyMindMapTool(root, toolName, withKeptWords(root, known, args))
-    if (!result.success) return toolFailure(result.message)
     const { data: mine } = shape.props
-    const data = isWhole
+    const known = context.knownProps(shape).data
+    // A whole tree is a change of the one that the agent has read.
+    const isTree = toolName === 'mindmap_replace_tree'
+    const given = isTree ? args : withKeptWords(root, known, args)
+    const result = applyMindMapTool(isTree ? (mindMapTreeOf(known) ?? root) : root, toolName, given)
+    if (!result.success) return toolFailure(result.message)
+    const data = isTree
       ? mergeMindMaps({ base: known, mine, theirs: withMindMapTree(known, result.root) })
       : withMindMapTree(mine, result.root)
     editor.updateShape({ id: shape.id, props: { data: data as typeof mine }, type: shape.type })
-    const view = summarizeMindMap(mindMapTreeOf(data)!, shape.id)
-    return toolSuccess({ ...view, ...result.receipt }, result.message)
+    const tree = mindMapTreeOf(data)!
+    const isWhole = isEqual(tree, result.root) && given.topic === args.topic
+    const view = { ...summarizeMindMap(tree, shape.id), ...result.receipt }
+    return toolSuccess(view, tellKeptWords(result.message, isWhole))
   })
   // It tells all topics.
   const shape = editor.getShape(target.id)
@@ -67,7 +71,7 @@ function withKeptWords(root: MindMapNode, known: unknown, args: PlainRecord): Pl
   const theirs = trimmedText(args.topic)
   const tree = mindMapTreeOf(known)
   const [base, mine] = [tree, root].map(tree => tree && findMindMapNode(tree, id)?.topic)
-  return theirs && base !== undefined && mine !== undefined
+  return theirs && base !== undefined && mine !== undefined && mine !== base
     ? { ...args, topic: mergeWords({ base, mine, theirs }) }
     : args
 }

@@ -23,6 +23,7 @@ import {
 } from './canvas-elements.ts'
 import type { CanvasTool } from './execute-canvas-tool.ts'
 import { insertArtifactIntoCanvas, resolveGeneratedArtifact } from './generated-images.ts'
+import { tellKeptWords } from './known-shapes.ts'
 import { connectShapesWithArrow, createCanvasElement, createDomComponentShape } from './new-elements.ts'
 
 const viewportOf = (editor: Editor) => {
@@ -138,7 +139,10 @@ export const SHAPE_TOOLS: Readonly<Record<string, CanvasTool>> = {
     if (target) context.knownProps(target)
     const shape = await context.edit(() => applyCanvasElementPatch(context, args))
     context.noteRead(shape)
-    return toolSuccess(toCanvasElement(shape), 'Canvas element updated.')
+    const { text } = membersOf(args.patch)
+    const isWhole =
+      typeof text !== 'string' || context.editor.getShapeUtil(shape).getText(shape) === text.trim()
+    return toolSuccess(toCanvasElement(shape), tellKeptWords('Canvas element updated.', isWhole))
   },
 
   async canvas_move_shapes({ edit, editor }, args) {
