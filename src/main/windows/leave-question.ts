@@ -1,4 +1,5 @@
-import { type BrowserWindow, dialog } from 'electron'
+import { app, type BrowserWindow, dialog } from 'electron'
+import { appState } from './app-state.ts'
 import { refuseQuit } from './quit.ts'
 
 /** Whether the user leaves a page that doesn't want to go. Without a question nothing would happen, and he would not learn why. */
@@ -14,15 +15,51 @@ export function askBeforeLeaving(window: BrowserWindow, words: { message: string
   return answer === 1
 }
 
-/** The application's own page refuses to go while it holds something that it can't save. */
+/** Longer than a page waits for its last saves. */
+const PATIENCE_MS = 5000
+
+let endSaving: ((canGo: boolean) => void) | undefined
+
+/** To be called when the page that refused to go has saved what it can. `canGo`: nothing is left that would be lost. */
+export const pageHasSaved = (canGo: boolean): void => endSaving?.(canGo)
+
+/**
+ * The application's own page refuses to go while it holds something that isn't saved. It is given the time to do that, and
+ * goes then by itself; the user is asked only about what can't be saved.
+ */
 export function askBeforeLeavingPage(window: BrowserWindow): void {
-  window.webContents.on('will-prevent-unload', event => {
-    const leaves = askBeforeLeaving(window, {
-      message: 'Leave without saving?',
-      detail: 'Something in this window could not be saved yet. If you leave now, that change is lost.',
-    })
+  const page = window.webContents
+  let isClosing = false
+  let isGivenUp = false
+  window.on('close', () => {
+    isClosing = true
+  })
+  page.on('did-finish-load', () => {
+    isGivenUp = false
+  })
+  page.on('will-prevent-unload', event => {
     // Preventing the event overrules the page.
-    if (leaves) event.preventDefault()
-    else refuseQuit()
+    if (isGivenUp) return event.preventDefault()
+    const leave = appState.isQuitting
+      ? () => app.quit()
+      : isClosing
+        ? () => window.close()
+        : () => page.reload()
+    isClosing = false
+    const late = setTimeout(() => endSaving?.(false), PATIENCE_MS)
+    endSaving = canGo => {
+      endSaving = undefined
+      clearTimeout(late)
+      if (window.isDestroyed()) return
+      isGivenUp = !canGo && askToGiveUp(window)
+      if (canGo || isGivenUp) leave()
+      else refuseQuit()
+    }
   })
 }
+
+const askToGiveUp = (window: BrowserWindow) =>
+  askBeforeLeaving(window, {
+    message: 'Leave without saving?',
+    detail: 'Something in this window could not be saved yet. If you leave now, that change is lost.',
+  })

@@ -42,6 +42,7 @@ import { dropDraft, reopenDraft, restorableDrafts } from '../tasks/reopen-task.t
 import { endAbandonedTerminals } from '../tasks/running-terminals.ts'
 import { openFilePreview, revealTask } from '../tasks/show-task.ts'
 import { followAgentStatuses } from '../workspace/agent-statuses.ts'
+import { saveBeforeLeaving } from '../workspace/editor-requests.ts'
 import { openCreatedWorkspace } from '../workspace/open-project.ts'
 import { guardUnsavedWorkspace, unsavedWorkspace, workspaceSaved } from '../workspace/workspace-saving.ts'
 import {
@@ -270,6 +271,7 @@ export function connectWorkspaceShell(): () => void {
     followProjectFiles(),
     followSchedules(),
     guardUnsavedWorkspace(),
+    saveBeforeLeaving(),
     feedHistoryMenu(),
     followWebPages(),
   ]

@@ -17,6 +17,8 @@ export interface ResourceAnswers {
   followRename: (rename: FileRename) => void
   /** `isOverdue`: a save that hasn't ended by now counts as one that has failed. */
   hasUnsavableChanges: (isOverdue?: boolean) => boolean
+  /** Something is on screen alone, also while it is being saved. */
+  hasUnsavedChanges: () => boolean
   /** Undefined when it can't tell. */
   isEmpty: () => boolean | undefined
   /** The page goes, or asks whether it may. */
@@ -35,10 +37,8 @@ export function answerResourceRequests(resource: ResourceAnswers): () => void {
     (owner.filePath === undefined && owner.tabId === undefined)
   const askToStay = (event: BeforeUnloadEvent) => {
     resource.leave()
-    if (!resource.hasUnsavableChanges()) return
-    event.preventDefault()
-    // Whoever stays is told whether it worked by now.
-    resource.flush().catch(() => undefined)
+    // The disk may have become full just now: the page goes when it is saved.
+    if (resource.hasUnsavedChanges()) event.preventDefault()
   }
   window.addEventListener('pagehide', resource.leave)
   window.addEventListener('beforeunload', askToStay)

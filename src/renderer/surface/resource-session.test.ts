@@ -300,6 +300,20 @@ test('the newest state leaves with the page though a save is running, and is nob
   expect(confirm).not.toHaveBeenCalled()
 })
 
+test('the page goes only once what was typed last is saved', async () => {
+  const { add, session } = await open()
+  const mayGo = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  const before = mayGo()
+  add('one')
+  main.failing = true
+  const answers = [mayGo()]
+  await expect(session.save()).rejects.toThrow()
+  answers.push(mayGo())
+  main.failing = false
+  await session.save()
+  expect([before, answers, mayGo(), stored()]).toEqual([true, [false, false], true, ['one']])
+})
+
 test('a save that waited while the page asked whether it may go brings nothing older back', async () => {
   const { add } = await open()
   const goOn = holdBack('slow')

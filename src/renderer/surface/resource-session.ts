@@ -177,6 +177,7 @@ export class ResourceSession {
       focus: () => this.content.focus?.(),
       followRename: rename => this.#followRename(rename),
       hasUnsavableChanges: isOverdue => this.#hasUnsavableChanges(isOverdue),
+      hasUnsavedChanges: () => this.#isReady && (this.#isEdited || this.content.holdsClosing?.() === true),
       isEmpty: () => (this.#isReady ? this.content.isEmpty?.() : undefined),
       leave: () => this.#sendUnsaved(),
       readLive: runId => this.#readLive(runId),

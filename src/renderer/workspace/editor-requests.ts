@@ -74,12 +74,32 @@ export function hasUnsavableChanges(owner: EditorOwner): boolean {
 /** A drive that has gone may never answer. */
 const LAST_SAVES_PATIENCE_MS = 3000
 
-/** Before their project is left, all open editors write. Answers the one that can't, which then stands in the way. */
-export async function requestFocusUnsaved(): Promise<WorkspaceTab | undefined> {
+/** All open editors write what they can. False where that takes too long. */
+async function saveOpenEditors(): Promise<boolean> {
   const flushes: (() => Promise<unknown>)[] = []
   sendWindowEvent('corvana:workspace-tab-flush-request', { flushes })
-  const saves = Promise.allSettled(flushes.map(flush => flush()))
-  const isOverdue = !(await settlesWithin(saves, LAST_SAVES_PATIENCE_MS))
+  return settlesWithin(Promise.allSettled(flushes.map(flush => flush())), LAST_SAVES_PATIENCE_MS)
+}
+
+/** Whoever keeps the page from going is given the time to save. It goes by itself then, and else the user is asked. */
+export function saveBeforeLeaving(): () => void {
+  const follow = (event: BeforeUnloadEvent) => {
+    if (!event.isTrusted) return
+    // By then everybody has said whether it may go.
+    setTimeout(async () => {
+      if (!event.defaultPrevented) return
+      await saveOpenEditors()
+      const canGo = window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+      await ipc.client.window.hasSaved({ canGo })
+    })
+  }
+  window.addEventListener('beforeunload', follow)
+  return () => window.removeEventListener('beforeunload', follow)
+}
+
+/** Before their project is left, all open editors write. Answers the one that can't, which then stands in the way. */
+export async function requestFocusUnsaved(): Promise<WorkspaceTab | undefined> {
+  const isOverdue = !(await saveOpenEditors())
   const unsaved = findUnsavable({ isOverdue })
   if (unsaved) focusUnsavable({ filePath: unsaved.filePath, tabId: unsaved.id })
   return unsaved

@@ -1,4 +1,6 @@
+import { z } from 'zod'
 import { IPC_CONTEXT, rpcProcedureBuilder } from '../../windows/ipc-context.ts'
+import { pageHasSaved } from '../../windows/leave-question.ts'
 import { typingPause } from '../../windows/typing-pause.ts'
 
 const windowProcedure = rpcProcedureBuilder.use(IPC_CONTEXT.mainWindowContext)
@@ -10,6 +12,10 @@ export const windowRouter = {
     else window.maximize()
   }),
   closeWindow: windowProcedure.handler(({ context }) => context.window.close()),
+  /** The page refused to go, and has saved since what it can. */
+  hasSaved: windowProcedure
+    .input(z.object({ canGo: z.boolean() }))
+    .handler(({ input }) => pageHasSaved(input.canGo)),
   /** Answers when the user has paused. */
   typingPause: rpcProcedureBuilder.handler(typingPause),
   /** Left to itself the browser keeps what a page has stored in memory for seconds, and after many writes for minutes. */
