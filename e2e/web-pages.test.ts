@@ -521,6 +521,16 @@ test('whatever takes a web page away gives the keyboard back before the next key
   expect(await returned).toEqual(['a', 'b'])
 })
 
+test('Enter opens an address that was dictated, though the page had the keyboard', async () => {
+  await open()
+  const web = await openTask('/docs')
+  await web.click('input')
+  // Without a press or a key in the field.
+  await field().fill(`${site.origin}/next`)
+  await page.keyboard.press('Enter')
+  await expect.poll(shownViews).toMatchObject([{ pathname: '/next' }])
+})
+
 test('a page that its user has left interrupts him with nothing', async () => {
   await open()
   const web = await openTask('/docs')

@@ -60,7 +60,7 @@ export function registerBrowserMessages(): void {
   )
   receiveMessage(IPC_CHANNELS.WINDOW_KEYBOARD_TAKEN, { from: mainWindow }, () => {
     const window = mainWindow()
-    if (window?.isFocused()) window.webContents.focus()
+    if (window?.isFocused() && !window.webContents.isFocused()) window.webContents.focus()
   })
   for (const [channel, by] of [
     [IPC_CHANNELS.BROWSER_GO_BACK, -1],

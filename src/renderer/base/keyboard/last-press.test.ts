@@ -8,6 +8,7 @@ beforeEach(() => {
     <div id="folder" role="treeitem" tabindex="-1" aria-expanded="false"></div>
     <button id="button"></button>`
 })
+const PLAIN = { ctrlKey: false, metaKey: false, shiftKey: false }
 const find = (id: string) => document.getElementById(id)!
 
 function type(press: LastPress, name: string, at = 'note'): boolean {
@@ -27,7 +28,7 @@ test.each([
 ])('at the row of a %s that was clicked, %j: for what is shown: %j', (row, keys, isForShown) => {
   for (const key of keys) {
     const press = new LastPress()
-    press.notePointer(find(row))
+    press.notePointer(find(row), PLAIN)
     expect(type(press, key, row), key).toBe(isForShown)
   }
 })
@@ -35,29 +36,34 @@ test.each([
 test('who goes through the list by keyboard opens the row with Enter', () => {
   const press = new LastPress()
   expect(type(press, 'Enter')).toBe(false)
-  press.notePointer(find('note'))
+  press.notePointer(find('note'), PLAIN)
   expect(type(press, 'Enter', 'other')).toBe(false)
   type(press, 'ArrowDown')
+  expect(type(press, 'Enter')).toBe(false)
+  press.notePointer(find('note'), PLAIN)
+  type(press, 'Tab', 'button')
+  expect(type(press, 'Enter')).toBe(false)
+  press.notePointer(find('note'), { ...PLAIN, shiftKey: true })
   expect(type(press, 'Enter')).toBe(false)
 })
 
 test('a row that has got another name is still the one that was pressed', () => {
   const press = new LastPress()
-  press.notePointer(find('note'))
+  press.notePointer(find('note'), PLAIN)
   find('note').remove()
   expect(type(press, 'Enter', 'other')).toBe(true)
 })
 
 test('F2 names the row that was clicked just now, and none later', () => {
   const press = new LastPress()
-  press.notePointer(find('note'))
+  press.notePointer(find('note'), PLAIN)
   expect(press.takeFreshRow()).toBe(find('note'))
   expect(press.takeFreshRow()).toBeUndefined()
 })
 
 test('a button that was pressed keeps the keyboard only for who comes to it by Tab', () => {
   const press = new LastPress()
-  press.notePointer(find('button'))
+  press.notePointer(find('button'), PLAIN)
   expect(press.button).toBe(find('button'))
   type(press, 'Tab')
   expect(press.button).toBeUndefined()

@@ -1,5 +1,8 @@
+import { isMac } from '../../controls/is-mac.ts'
 import { isMove, isTyped, writesCharacter } from '../early-keys.ts'
 import { layerOf } from './layers.ts'
+
+type Modifiers = Pick<MouseEvent, 'ctrlKey' | 'metaKey' | 'shiftKey'>
 
 const ROW = '[role="treeitem"]'
 /** They go on in the list, or change the row itself. */
@@ -27,16 +30,18 @@ export class LastPress {
   noteKey(event: KeyboardEvent, isMeant = true): void {
     if (isMeant) this.#isByKey = true
     this.#letterAt = writesCharacter(event) ? event.timeStamp : -Infinity
-    // Whoever goes to a button by keyboard stays there.
-    if (event.key === 'Tab') this.#button = undefined
-    // He goes on in the list.
-    if (event.target instanceof Element && event.target.matches(ROW) && isOfRow(event, event.target))
-      this.#row = undefined
+    const { key, target } = event
+    const isInList = target instanceof Element && target.matches(ROW) && isOfRow(event, target)
+    // Whoever goes to a button or a row by keyboard stays there.
+    if (key === 'Tab') this.#button = undefined
+    if (key === 'Tab' || isInList) this.#row = undefined
   }
 
-  notePointer(target: Element): void {
+  notePointer(target: Element, { ctrlKey, metaKey, shiftKey }: Modifiers): void {
     const button = target.closest('button')
-    const row = target.closest(ROW)
+    // Who selects several rows isn't in what one of them shows.
+    const isSelecting = shiftKey || (isMac ? metaKey : ctrlKey)
+    const row = isSelecting ? null : target.closest(ROW)
     this.#isByKey = false
     this.#row = row ? new WeakRef(row) : undefined
     this.#isRowFresh = row !== null
