@@ -125,7 +125,7 @@ export interface BrowserBridge {
   onKeysPassed: Listen<string[]>
   /** A window over this one has gone. What was chosen there has been told before. */
   onKeyboardBack: Signal
-  /** Somebody writes in this page, without a press in it: his keys are no longer for a web page. */
+  /** Keys are for this page from now on, and no longer for a web page in it. */
   takeKeyboard(): void
 
   openCommandDialog(options: CommandDialogOption[]): Promise<void>

@@ -33,18 +33,21 @@ test.each([
   }
 })
 
-test('who goes through the list by keyboard opens the row with Enter', () => {
+test('who goes through the list by keyboard is there, until he has opened a row', () => {
   const press = new LastPress()
-  expect(type(press, 'Enter')).toBe(false)
-  press.notePointer(find('note'), PLAIN)
-  expect(type(press, 'Enter', 'other')).toBe(false)
-  type(press, 'ArrowDown')
-  expect(type(press, 'Enter')).toBe(false)
-  press.notePointer(find('note'), PLAIN)
-  type(press, 'Tab', 'button')
-  expect(type(press, 'Enter')).toBe(false)
-  press.notePointer(find('note'), { ...PLAIN, shiftKey: true })
-  expect(type(press, 'Enter')).toBe(false)
+  const goOn: (() => void)[] = [
+    () => type(press, 'ArrowDown'),
+    () => type(press, 'Tab', 'button'),
+    // He selects several.
+    () => press.notePointer(find('other'), { ...PLAIN, shiftKey: true }),
+  ]
+  for (const go of goOn) {
+    press.notePointer(find('note'), PLAIN)
+    go()
+    expect(type(press, 'End')).toBe(false)
+    expect([type(press, 'Enter'), type(press, 'Enter')]).toEqual([false, false])
+    expect(type(press, 'End')).toBe(true)
+  }
 })
 
 test('a row that has got another name is still the one that was pressed', () => {
