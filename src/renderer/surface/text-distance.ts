@@ -18,8 +18,7 @@ function distancesInWords(text: string, others: readonly string[]): number[] {
   const surplus = new Map<string, number>()
   const count = (lines: readonly string[], start: number, end: number, by: -1 | 1) => {
     for (let place = start; place <= end && place < lines.length; place++) {
-      const [before] = LAST_WORD.exec(lines[place - 1] ?? LINE_END)!
-      const line = `${before} ${lines[place]}`
+      const line = `${lastWordOf(lines[place - 1] ?? LINE_END)} ${lines[place]}`
       const known = surplus.get(line) ?? 0
       if (known + by === 0) surplus.delete(line)
       else surplus.set(line, known + by)
@@ -38,7 +37,9 @@ function distancesInWords(text: string, others: readonly string[]): number[] {
 
 const linesOf = (text: string) => text.split('\n').filter(line => line.trim() !== '')
 const LINE_END = '¶'
-const LAST_WORD = /(?:[\p{L}\p{N}]+|\S)\s*$/u
+const MAX_WORD = 40
+/** Or its end, where that is very long. */
+const lastWordOf = (line: string) => /(?:[\p{L}\p{N}]+|\S)$/u.exec(line.trimEnd().slice(-MAX_WORD))![0]
 
 function countOtherWords(surplus: ReadonlyMap<string, number>): number {
   const pairs = new Map<string, number>()
@@ -49,6 +50,7 @@ function countOtherWords(surplus: ReadonlyMap<string, number>): number {
   for (const [line, times] of surplus) {
     const words = line.match(/[\p{L}\p{N}]+|\S/gu)!
     for (const [place, word] of words.entries()) if (place > 0) add(words[place - 1]!, word, times)
+    // Lines may be wrapped anew: their ends count beside their words, and not in between.
     add(LINE_END, words[1]!, times)
     add(words.at(-1)!, LINE_END, times)
   }

@@ -14,7 +14,7 @@ const MAX_LENGTH = 5_000_000
  */
 export class ReplacedTexts {
   #texts: readonly StoredText[] = []
-  #savedAt = 0
+  #savedAt = Number.NEGATIVE_INFINITY
   /** The last one that was not written here, however long ago. */
   ofOthers = ''
 
@@ -30,19 +30,19 @@ export class ReplacedTexts {
   }
 
   /**
-   * What somebody had read who has written this text in place of the newest one. An old text that comes back as it was, as
-   * by `git checkout`, is wanted instead of all that, unless the user is at work there: then a program may as well have
-   * found nothing to change.
+   * What somebody had read who has written this text in place of the newest one.
+   *
+   * Who brings back what stood there before anything was written here, as `git checkout` does, wants that in place of all
+   * that came since. While the user is at work there that can't be meant: then it was a program that found nothing to change.
    */
   baseOf(text: string, newest: StoredText, isUserThere: boolean): string {
-    this.#texts = [newest, ...this.#known]
-    const texts = this.#texts.map(stored => stored.text ?? '')
-    if (text === this.ofOthers || texts.includes(text)) {
-      if (isUserThere && texts.length > 1) return text
+    if (text === this.ofOthers && !isUserThere) {
       // What comes next, with `git stash pop` perhaps, was made from this one.
       this.#texts = []
-      return texts[0]!
+      return newest.text ?? ''
     }
+    this.#texts = [newest, ...this.#known]
+    const texts = this.#texts.map(stored => stored.text ?? '')
     const distances = distancesTo(text, texts)
     return texts[distances.indexOf(Math.min(...distances))]!
   }

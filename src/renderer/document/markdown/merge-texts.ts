@@ -36,8 +36,8 @@ const END = 'end of the text'
 
 /**
  * The text that comes out when two people have changed one: each line as the one who touched it left it, and of a line
- * that both have changed each word. Where that can't be told both versions stay. Without a base it is mine, with
- * the lines of theirs that it has none for.
+ * that both have changed each word, unless `mergeLine` says otherwise. Where that can't be told both versions stay. Without
+ * a base it is mine, with the lines of theirs that it has none for.
  */
 export function mergeTexts(
   base: string | undefined,
