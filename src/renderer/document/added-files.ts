@@ -2,6 +2,7 @@ import { type BlockNoteEditor, createExtension } from '@blocknote/core'
 import { Plugin } from 'prosemirror-state'
 import { fileExtension } from '../../shared/file-types.ts'
 import { toast } from '../controls/toast.tsx'
+import { type CopiedPicture, readCopiedPictures } from '../surface/copied-pictures.ts'
 import { setUploading } from './blocks/uploads.ts'
 import type { DocumentEditor, PartialDocumentBlock } from './document-schema.ts'
 import { focusText } from './focus-text.ts'
@@ -99,29 +100,24 @@ async function storeFile(
   }
 }
 
-const EMBEDDED_PICTURE = /^data:(image\/([a-z]+))(?![a-z])[^,]*;base64,/i
-
-/** Word processors copy pictures as part of the text, which would make a document of megabytes in a single line. */
-export async function storeEmbeddedPictures(editor: DocumentEditor, addresses: Set<unknown>): Promise<void> {
-  const pictures: { file: File; id: string }[] = []
+/**
+ * Pictures that were pasted with a text are stored as any other. Some came within it, which would make a document of megabytes
+ * in a single line, and the addresses of others hold only where they were copied. One that can't be had stays as it came.
+ */
+export async function storeCopiedPictures(
+  editor: DocumentEditor,
+  pictures: readonly CopiedPicture[],
+): Promise<void> {
+  const copied = new Map(pictures.map(picture => [picture.address, picture]))
+  const blocks: { id: string; picture: CopiedPicture }[] = []
   editor.forEachBlock(({ id, props, type }) => {
-    const address = type === 'image' && addresses.has(props.url) ? props.url : ''
-    const [start, mediaType, extension] = EMBEDDED_PICTURE.exec(address) ?? []
-    if (start === undefined) return true
-    const content = decodeBase64(address.slice(start.length))
-    if (!content) return true
-    pictures.push({ file: new File([content], `picture.${extension}`, { type: mediaType }), id })
+    const picture = type === 'image' ? copied.get(props.url) : undefined
+    if (picture) blocks.push({ id, picture })
     return true
   })
-  for (const { file, id } of pictures) await storeFile(editor, id, file)
-}
-
-/** Undefined for what is none: such a picture stays as it came, and the others are still stored. */
-function decodeBase64(text: string): Uint8Array<ArrayBuffer> | undefined {
-  try {
-    return Uint8Array.from(atob(text), character => character.charCodeAt(0))
-  } catch {
-    return undefined
+  for (const { id, picture } of blocks) {
+    const [file] = await readCopiedPictures([picture])
+    if (file) await storeFile(editor, id, file)
   }
 }
 

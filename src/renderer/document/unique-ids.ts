@@ -4,12 +4,21 @@ import { type EditorState, Plugin, type Transaction } from 'prosemirror-state'
 import { Mapping } from 'prosemirror-transform'
 import { blocksIn, changedRange } from './changed-blocks.ts'
 
-/** Whether every block that a change has brought can be told from the others there. */
-function areIdsUnique(transactions: readonly Transaction[], { doc }: EditorState): boolean {
+/** Of blocks that a change has brought or divided, those that can't be told from another one there get an id of their own. */
+function withOwnIds(
+  transactions: readonly Transaction[],
+  { doc, tr }: EditorState,
+  newId: () => string,
+): Transaction | undefined {
   const mapping = new Mapping(transactions.flatMap(transaction => transaction.mapping.maps))
   const { from, to } = changedRange({ doc, mapping })
-  const ids = blocksIn(doc, from, to).map(({ node }) => node.attrs.id)
-  return !ids.includes(null) && new Set(ids).size === ids.length
+  const known = new Set<string>()
+  for (const { node, position } of blocksIn(doc, from, to)) {
+    const { id } = node.attrs
+    if (id === null || known.has(id)) tr.setNodeAttribute(position, 'id', newId())
+    else known.add(id)
+  }
+  return tr.docChanged ? tr.setMeta('uniqueID', true) : undefined
 }
 
 /** Pasted blocks come without ids, and to set each of them afterwards would be a step for every block. */
@@ -23,8 +32,8 @@ function withIds({ content, openEnd, openStart }: Slice, newId: () => string): S
 }
 
 /**
- * The kit gives copied blocks an id of their own, and for that compares each new block with every other one: a long text
- * took seconds. It is asked only where there is something to mend.
+ * The kit compares each new block with every other one, which took seconds for a long text, and leaves the two halves of a
+ * block that was divided by a paste as one.
  */
 export const uniqueIds = createExtension(({ editor }: { editor: BlockNoteEditor }) => ({
   key: 'uniqueIds',
@@ -42,10 +51,10 @@ export const uniqueIds = createExtension(({ editor }: { editor: BlockNoteEditor 
                   return withIds(spec.props!.transformPasted!.call(this, slice, view, isPlain), newId)
                 },
               },
-              appendTransaction: (transactions, before, after) =>
-                areIdsUnique(transactions, after)
-                  ? undefined
-                  : spec.appendTransaction?.(transactions, before, after),
+              appendTransaction: (transactions, _before, after) =>
+                transactions.some(({ docChanged }) => docChanged)
+                  ? withOwnIds(transactions, after, newId)
+                  : undefined,
             }),
         )
       },

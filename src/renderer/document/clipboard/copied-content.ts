@@ -1,7 +1,15 @@
-import { copiedPictures, isOfCanvas } from '../../surface/copied-pictures.ts'
+import { ASSET_URL_PREFIX } from '../../../shared/document/index.ts'
+import { type CopiedPicture, copiedPictures, isOfCanvas } from '../../surface/copied-pictures.ts'
 import { pastedFiles } from '../added-files.ts'
-import { type BlockRecord, createBlockMaker, type InlineItem, textItem } from '../blocks/block-record.ts'
+import {
+  type BlockRecord,
+  createBlockMaker,
+  type InlineItem,
+  type TableContentRecord,
+  textItem,
+} from '../blocks/block-record.ts'
 import { canonicalCodeLanguage } from '../blocks/code-languages.ts'
+import { documentPlaceOf } from '../document-place.ts'
 import type { DocumentEditor } from '../document-schema.ts'
 import { htmlToBlocks } from '../markdown/html-reader.ts'
 import { markdownToBlocks } from '../markdown/markdown-reader.ts'
@@ -15,6 +23,8 @@ export interface Copied {
   html: string
   /** What was copied in a document, in the editor kit's own form. */
   kitHtml: string
+  /** Those of another project, or from beside a file in another folder: their addresses lead nowhere here. */
+  picturesFromElsewhere: readonly CopiedPicture[]
   /** What it is made of. None for plain lines of text. */
   readBlocks: () => BlockRecord[]
   text: string
@@ -30,16 +40,29 @@ export function readCopied(editor: DocumentEditor, data: DataTransfer): Copied {
     if (isOfCanvas(page)) return canvasBlocks(editor, data, text)
     return isMarkdown
       ? markdownToBlocks(editor, text, { stripFrontmatter: false })
-      : htmlToBlocks(editor, html)
+      : withoutLoneCell(editor, htmlToBlocks(editor, html))
   }
   return {
     codeLanguage: codeLanguageOf(data),
     files: pastedFiles(data),
     html,
     kitHtml: data.getData('blocknote/html'),
+    picturesFromElsewhere: copiedPictures(data).filter(picture => !isReachable(editor, picture)),
     readBlocks,
     text,
   }
+}
+
+const folderOf = (filePath = '') => filePath.replace(/[^\\/]*$/, '')
+
+function isReachable(
+  editor: DocumentEditor,
+  { address, documentFilePath, projectId }: CopiedPicture,
+): boolean {
+  const here = documentPlaceOf(editor)
+  return address.startsWith(ASSET_URL_PREFIX)
+    ? projectId === here.projectId
+    : folderOf(documentFilePath) === folderOf(here.filePath)
 }
 
 function codeLanguageOf(data: DataTransfer): string | undefined {
@@ -48,6 +71,15 @@ function codeLanguageOf(data: DataTransfer): string | undefined {
   // Any program can have written this.
   const [, language = 'text'] = /"mode":\s*"([^"]+)"/.exec(source) ?? []
   return canonicalCodeLanguage(language)
+}
+
+/** Tables and spreadsheet programs copy one cell as a table, too. */
+function withoutLoneCell(editor: DocumentEditor, blocks: BlockRecord[]): BlockRecord[] {
+  const [table] = blocks
+  const cells =
+    table?.type === 'table' ? (table.content as TableContentRecord).rows.flatMap(row => row.cells) : []
+  if (blocks.length !== 1 || cells.length !== 1) return blocks
+  return [createBlockMaker(editor)('paragraph', {}, cells[0]!.content)]
 }
 
 /** The words of all shapes, and below them their pictures. */

@@ -1,19 +1,27 @@
 import { type BlockNoteEditor, createExtension } from '@blocknote/core'
 import { type Node, Slice } from 'prosemirror-model'
 import { type EditorState, NodeSelection, Plugin } from 'prosemirror-state'
+import { __pastedCells, CellSelection } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { type CopiedPicture, writeCopiedPictures } from '../../surface/copied-pictures.ts'
 import { documentPlaceOf } from '../document-place.ts'
 import type { DocumentEditor } from '../document-schema.ts'
 
-/** The words that are selected within one text, as other programs get them. */
-function selectedWords({ selection: { $from, $to, empty } }: EditorState): string | undefined {
-  if (empty || !$from.sameParent($to) || !$from.parent.isTextblock) return undefined
-  const textOf = ({ attrs, type }: Node) => {
-    if (type.name === 'inlineImage') return String(attrs.name)
-    return type.name === 'inlineMath' ? `$${attrs.expression}$` : '\n'
+const textOfLeaf = ({ attrs, type }: Node) => {
+  if (type.name === 'inlineImage') return String(attrs.name)
+  return type.name === 'inlineMath' ? `$${attrs.expression}$` : '\n'
+}
+
+/** The words that are selected within one text or in cells, as other programs get them. */
+function selectedWords({ selection }: EditorState): string | undefined {
+  const { $from, $to, empty } = selection
+  if (selection instanceof CellSelection) {
+    const rows = __pastedCells(selection.content())?.rows ?? []
+    const textOfCell = (cell: Node) => cell.textBetween(0, cell.content.size, ' ', textOfLeaf)
+    return rows.map(cells => cells.content.map(textOfCell).join('\t')).join('\n')
   }
-  return $from.doc.textBetween($from.pos, $to.pos, '\n', textOf)
+  if (empty || !$from.sameParent($to) || !$from.parent.isTextblock) return undefined
+  return $from.doc.textBetween($from.pos, $to.pos, '\n', textOfLeaf)
 }
 
 /** Those that are kept in the project or beside the document. Nobody else could open their addresses. */
@@ -28,9 +36,9 @@ function selectedPictures(editor: DocumentEditor, { doc, selection }: EditorStat
   return pictures
 }
 
-/** Beside its file, a picture's address still leads to it. */
-function withoutAssets(markdown: string): string {
-  return markdown.replace(/!\[[^\]\n]*\]\(asset:[^)\s]+[^)]*\)/g, '')
+/** Beside its file, a picture's address still leads to it. What ends with a line's last word begins no other line. */
+function tidyMarkdown(markdown: string): string {
+  return markdown.replace(/!\[[^\]\n]*\]\(asset:[^)\s]+[^)]*\)\s*/g, '').replace(/\n+$/, '')
 }
 
 /**
@@ -53,14 +61,15 @@ function withoutBarePlaces(slice: Slice): Slice {
  */
 export const copiedWords = createExtension(({ editor }: { editor: BlockNoteEditor }) => {
   const copy = ({ state }: EditorView, event: ClipboardEvent): boolean => {
-    const words = selectedWords(state)
+    const { selection } = state
+    if (selection.empty) return false
     const pictures = selectedPictures(editor as unknown as DocumentEditor, state)
-    if (words === undefined && pictures.length === 0) return false
+    const isPicture = pictures.length === 1 && selection instanceof NodeSelection
+    const words = isPicture ? '' : selectedWords(state)
     const write = (later: Event) => {
       const { clipboardData: data } = event
       if (later !== event || !data) return
-      const isPicture = state.selection instanceof NodeSelection
-      data.setData('text/plain', words ?? (isPicture ? '' : withoutAssets(data.getData('text/plain'))))
+      data.setData('text/plain', words ?? tidyMarkdown(data.getData('text/plain')))
       if (pictures.length > 0) writeCopiedPictures(data, pictures)
     }
     // After the kit has written its own.

@@ -1,7 +1,7 @@
 import type { BlockNoteEditorOptions } from '@blocknote/core'
 import { Fragment, Slice } from 'prosemirror-model'
 import { TextSelection, type Transaction } from 'prosemirror-state'
-import { addFiles, storeEmbeddedPictures } from '../added-files.ts'
+import { addFiles, storeCopiedPictures } from '../added-files.ts'
 import { blockPopoverOf } from '../blocks/block-popover.ts'
 import { type BlockRecord, createBlockMaker, type InlineItem, textItem } from '../blocks/block-record.ts'
 import { isListItemType } from '../blocks/document-defaults.ts'
@@ -14,7 +14,7 @@ import { documentBlockToNode } from '../table/table-nodes.ts'
 import { lineBelow } from '../write-below.ts'
 import { isInCell } from './copied-cells.ts'
 import { type Copied, lineContent, linesAsBlocks, readCopied } from './copied-content.ts'
-import { placeCopied } from './place-copied.ts'
+import { clearSelected, placeCopied } from './place-copied.ts'
 
 type PasteHandler = NonNullable<BlockNoteEditorOptions<never, never, never>['pasteHandler']>
 
@@ -43,6 +43,7 @@ export function handleDocumentPaste(
     if (kindsWithoutText(editor).some(type => kitHtml.includes(`data-content-type="${type}"`)))
       leaveTable(editor)
     editor.pasteHTML(kitHtml, true)
+    void storeCopiedPictures(editor, copied.picturesFromElsewhere)
   } else if (copied.codeLanguage) pasteCode(editor, text, copied.codeLanguage)
   else if (!pasteLinkPreview(editor, copied) && !linkSelected(editor, text)) pasteContent(editor, copied)
   return true
@@ -92,7 +93,7 @@ function pasteInTitle(editor: DocumentEditor, pasted: readonly BlockRecord[]): v
   const [first, ...rest] = pasted
   if (!first) return
   editor.transact(transaction => {
-    deleteFromTitle(transaction)
+    if (!deleteFromTitle(transaction)) clearSelected(transaction)
     const { block: title } = editor.getTextCursorPosition()
     const isEmpty = Array.isArray(title.content) && title.content.length === 0
     const hasWords = Array.isArray(first.content) && first.type !== 'codeBlock'
@@ -102,12 +103,14 @@ function pasteInTitle(editor: DocumentEditor, pasted: readonly BlockRecord[]): v
       const words = (first.content as InlineItem[]).map(item =>
         item.type === 'text' ? { ...item, text: item.text.replaceAll('\n', ' ') } : item,
       )
-      editor.insertInlineContent(words as never, { updateSelection: true })
+      // Without words the kit would take the title away.
+      if (words.length > 0) editor.insertInlineContent(words as never, { updateSelection: true })
     }
     const below = isTaken ? [...(first.children ?? []), ...rest] : pasted
     if (below.length === 0) return
-    const added = editor.insertBlocks(below as PartialDocumentBlock[], title, 'after')
-    editor.setTextCursorPosition(added.at(-1)!, 'end')
+    const last = editor.insertBlocks(below as PartialDocumentBlock[], title, 'after').at(-1)!
+    if (Array.isArray(last.content)) editor.setTextCursorPosition(last, 'end')
+    else editor.setTextCursorPosition(lineBelow(editor, last), 'start')
   })
 }
 
@@ -128,8 +131,10 @@ function pasteContent(editor: DocumentEditor, { readBlocks, text }: Copied): voi
   }
   if (blocks.some(({ type }) => kindsWithoutText(editor).includes(type))) leaveTable(editor)
   pasteBlocks(editor, blocks)
-  const addresses = blocks.map(({ props }) => props.url).filter(url => String(url).startsWith('data:'))
-  if (addresses.length > 0) void storeEmbeddedPictures(editor, new Set(addresses))
+  const embedded = blocks.flatMap(({ props: { name, url } }) =>
+    String(url).startsWith('data:') ? [{ address: String(url), name: String(name ?? '') }] : [],
+  )
+  void storeCopiedPictures(editor, embedded)
 }
 
 /** A paragraph at either end goes on with the words around it. So does any text that comes alone. */

@@ -11,11 +11,14 @@ import { type Cells, cellsOf, fillCells, isInCell, tableOf } from './copied-cell
  * The one way into a text for whatever is pasted below the title: it takes the place of what is selected, and the cursor
  * stands behind it. Where a slice is open, its first and last words go on with the line that they are pasted in.
  */
-export function placeCopied(editor: DocumentEditor, copied: Slice): void {
-  const { selection } = editor.prosemirrorView.state
+export function placeCopied(editor: DocumentEditor, { content, openEnd, openStart }: Slice): void {
+  const copied = new Slice(withWholeEdges(content), openStart, openEnd)
   const cells = cellsOf(copied)
   const table = cells && tableOf(cells, editor.pmSchema)
   const words = wordsOf(copied, cells)
+  // The cursor may then stand beside the table.
+  if (table && !words) editor.transact(deleteOverTable)
+  const { selection } = editor.prosemirrorView.state
   const isOverCells = selection instanceof CellSelection
   const filling = isOverCells ? (table ?? words ?? linesOf(copied)) : words ? undefined : table
   if (filling && isInCell(selection)) {
@@ -98,7 +101,7 @@ function putWords(transaction: Transaction, words: Fragment): void {
 }
 
 /** A picture that is selected leaves an empty line. */
-function clearSelected(transaction: Transaction): void {
+export function clearSelected(transaction: Transaction): void {
   const { doc, selection } = transaction
   if (!(selection instanceof NodeSelection) || selection.node.isInline) {
     if (!deleteOverTable(transaction)) transaction.deleteSelection()
@@ -108,6 +111,18 @@ function clearSelected(transaction: Transaction): void {
   const end = start + doc.nodeAt(start)!.nodeSize
   transaction.replaceWith(start, end, doc.type.schema.nodes.paragraph!.create())
   transaction.setSelection(Selection.near(transaction.doc.resolve(start + 1)))
+}
+
+/** A selection may end within a table, and leave cells without their text. */
+function withWholeEdges(blocks: Fragment): Fragment {
+  const whole = (node: Node): Node =>
+    node.isLeaf || node.isTextblock
+      ? node
+      : (node.type.createAndFill(node.attrs, withWholeEdges(node.content), node.marks) ?? node)
+  const last = blocks.childCount - 1
+  if (last < 0) return blocks
+  const first = blocks.replaceChild(0, whole(blocks.firstChild!))
+  return last === 0 ? first : first.replaceChild(last, whole(blocks.lastChild!))
 }
 
 /** The blocks of a slice, and how far it is open, counted from them. */
