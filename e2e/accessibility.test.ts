@@ -1,10 +1,11 @@
 import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, onTestFinished, test } from 'vitest'
 import { type MultiTableField, VIEW_TYPES } from '../src/shared/multi-table/document.ts'
 import type { WorkspaceTab } from '../src/shared/workspace-record.ts'
 import { accessibilityFaults } from './support/accessibility.ts'
+import { startApplication } from './support/application.ts'
 import { shareApplication } from './support/shared-application.ts'
 
 /** For who uses the keyboard alone, and for who listens. */
@@ -71,7 +72,8 @@ const told = (page: Page) =>
 
 describe('a check of what is named, readable and in order finds nothing', () => {
   /** Named by what it does, and not by what stands on it. */
-  const isFalseAlarm = (fault: string) => /"(?:Set .+ as the default for new chats|Add folder)"/.test(fault)
+  const isFalseAlarm = (fault: string) =>
+    /"(?:Set .+ as the default for new chats|Add folder|Choose a folder|Install .+)"/.test(fault)
   const faults = async (page: Page) => (await accessibilityFaults(page)).filter(fault => !isFalseAlarm(fault))
 
   test('on pages and Tasks', async () => {
@@ -115,6 +117,22 @@ describe('a check of what is named, readable and in order finds nothing', () => 
       await entry.getByRole('button').click()
       await expect.poll(() => faults(page), { message: await entry.innerText() }).toEqual([])
     }
+  })
+
+  test('in the welcome', async () => {
+    const application = startApplication({ guest: false })
+    onTestFinished(() => application.dispose())
+    const page = await application.window()
+    const steps = {
+      'Continue without signing in': 'Connect your agents',
+      Continue: 'Choose a folder to work in',
+    }
+    for (const [name, title] of Object.entries(steps)) {
+      await expect.poll(() => faults(page)).toEqual([])
+      await page.getByRole('button', { exact: true, name }).press('Enter')
+      await page.getByRole('heading', { name: title }).waitFor()
+    }
+    await expect.poll(() => faults(page)).toEqual([])
   })
 
   test('in the small windows', async () => {

@@ -47,7 +47,7 @@ export function OnboardingFlow({ entry }: { entry: OnboardingEntry }) {
   })
 
   const steps = () => (
-    <div className="mx-auto flex h-full max-w-5xl flex-col px-8 pt-(--workspace-header-height) pb-8">
+    <main className="mx-auto flex h-full max-w-5xl flex-col px-8 pt-(--workspace-header-height) pb-8">
       <div className="flex h-6 shrink-0 items-center justify-center">
         {navigation.progressStep !== undefined && <OnboardingProgress step={navigation.progressStep} />}
       </div>
@@ -62,7 +62,7 @@ export function OnboardingFlow({ entry }: { entry: OnboardingEntry }) {
         isIncomplete={step === 'project' && !choice.canSubmit}
         navigation={navigation}
       />
-    </div>
+    </main>
   )
   return (
     <SlidingScreens
