@@ -389,6 +389,11 @@ test('what has the cursor is changed when it has left, and not deleted', async (
   expect(words()).toBe('Costs of the trip\nBudget')
   editor.undo()
   expect(words()).toBe('Costs\nBudget')
+
+  // Who asks for other words in place of those that he has selected gets them.
+  editor.updateShape({ id, props: { richText: toRichText('My own words') }, type: 'geo' }).select(id)
+  await call('canvas_update_shape', { patch: { text: 'Words' }, shapeId: id }, options({ runId: 'run-2' }))
+  expect(words()).toBe('Words')
 })
 
 test('a whole tree or text that an agent writes leaves what the user has corrected since it was read', async () => {

@@ -12,7 +12,7 @@ import {
   toolSuccess,
 } from '../../tools/tool-executor.ts'
 import type { AgentBridge, ArtifactConsumer } from '../../workspace/agent-bridge.ts'
-import { deselectContextItem } from '../content/context/selection-context.ts'
+import { deselectContextItem, isToldInChat } from '../content/context/selection-context.ts'
 import { AgentSteps } from './agent-steps.ts'
 import { executeCanvasTool } from './execute-canvas-tool.ts'
 import { insertArtifactIntoCanvas } from './generated-images.ts'
@@ -125,7 +125,7 @@ export class CanvasAgent {
         conversationArtifacts,
         edit,
         editor,
-        knownProps: shape => steps.known.propsOf(shape, runId),
+        knownProps: shape => steps.known.propsOf(shape, runId, isToldInChat(editor, shape)),
         noteRead: shape => steps.known.noteRead(shape, runId),
         projectId,
         runId,

@@ -15,11 +15,13 @@ export const tellKeptWords = (message: string, isWhole: boolean) =>
 export class KnownShapes {
   readonly #reads = new Map<TLShapeId, AgentReads<TLShape['props']>>()
 
-  /** A shape that no agent has read is known as it is by now. */
-  propsOf<Shape extends TLShape>(shape: Shape, runId: string | undefined): Shape['props'] {
-    const read = this.#readsOf(shape.id).of(runId)
-    read.content ??= shape.props
-    return read.content
+  /** A shape that no agent has read is known as it is by now, and so is one that the run's message has told. */
+  propsOf<Shape extends TLShape>(shape: Shape, runId: string | undefined, isTold: boolean): Shape['props'] {
+    const { content, time } = this.#readsOf(shape.id).of(runId)
+    const isReadByRun = time > 0
+    if (content && (isReadByRun || !isTold)) return content
+    this.noteRead(shape, runId)
+    return shape.props
   }
 
   noteRead({ id, props }: Pick<TLShape, 'id' | 'props'>, runId: string | undefined): void {
@@ -31,10 +33,11 @@ export class KnownShapes {
     for (const id of Object.keys(removed)) this.#reads.delete(id as TLShapeId)
     for (const [before, after] of Object.values(updated)) {
       if (before.typeName !== 'shape' || after.typeName !== 'shape') continue
-      const read = this.#reads.get(after.id)?.of(runId)
-      if (!read?.content) continue
-      const versions = { base: before.props, mine: read.content, theirs: after.props }
-      read.content = read.content === before.props ? after.props : mergeProps(after.type, versions)
+      const { content } = this.#reads.get(after.id)?.of(runId) ?? {}
+      if (!content) continue
+      const versions = { base: before.props, mine: content, theirs: after.props }
+      const props = content === before.props ? after.props : mergeProps(after.type, versions)
+      this.noteRead({ id: after.id, props }, runId)
     }
   }
 

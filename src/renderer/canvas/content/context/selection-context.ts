@@ -78,6 +78,12 @@ export function selectedContextItems(editor: Editor): CanvasContextItem[] | unde
   return [...distinct.values()].map(shape => canvasContextItemForShape(editor, shape))
 }
 
+/** A message brings along all words of a selected shape, unless they are many. */
+export function isToldInChat(editor: Editor, shape: TLShape): boolean {
+  const text = editor.getShapeUtil(shape).getText(shape) ?? ''
+  return text.trim().length <= CONTENT_LIMIT && editor.getSelectedShapeIds().includes(shape.id)
+}
+
 /** The user has taken it out of the chat. What a container holds goes with the container. */
 export function deselectContextItem(editor: Editor, itemId: string): void {
   const selected = editor.getSelectedShapeIds()
