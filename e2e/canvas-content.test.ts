@@ -5,6 +5,7 @@ import { expect, test } from 'vitest'
 import { createCanvasSchema } from '../src/shared/canvas/schema.ts'
 import { defaultShapeProps, defaultTextProps } from '../src/shared/canvas/shape-defaults.ts'
 import { createDefaultMultiTableDocument } from '../src/shared/multi-table/index.ts'
+import { copiedText } from './support/copied-text.ts'
 import { shareApplication } from './support/shared-application.ts'
 
 const shared = shareApplication({ scriptedAgent: true })
@@ -104,6 +105,9 @@ test('a document is written in on the canvas and in full screen, and nothing of 
     .toBe('true')
   await page.keyboard.type(' line')
   await text(page, 'New line')
+  await page.keyboard.press('Shift+Home')
+  await page.keyboard.press('Control+c')
+  await expect.poll(() => copiedText(application, page)).toBe('New line')
   await application.quit()
   expect(propsOf('plan').markdown).toBe('# Plan\n\nFirst line goes on and on\n\nNew line\n\nLast line\n')
 

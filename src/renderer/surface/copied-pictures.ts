@@ -1,4 +1,5 @@
 import { isRecord } from '../../shared/unknown-values.ts'
+import { assetFileName } from '../files/save-project-asset.ts'
 import { resolveMediaUrl } from './media-url.tsx'
 
 /**
@@ -57,7 +58,8 @@ export async function readCopiedPictures(pictures: readonly CopiedPicture[]): Pr
       try {
         const response = await fetch(await resolveMediaUrl(address, projectId, documentFilePath))
         const content = await response.blob()
-        return new File([content], name, { type: content.type })
+        const { type } = content
+        return new File([content], assetFileName({ name, type }), { type })
       } catch (error) {
         console.warn('A copied picture could not be read.', error)
         return undefined

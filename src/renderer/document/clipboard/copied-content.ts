@@ -23,7 +23,7 @@ export interface Copied {
   html: string
   /** What was copied in a document, in the editor kit's own form. */
   kitHtml: string
-  /** Those of another project, or from beside a file in another folder: their addresses lead nowhere here. */
+  /** Their addresses lead nowhere here, or hold all of them: those of another project, or from beside a file elsewhere. */
   picturesFromElsewhere: readonly CopiedPicture[]
   /** What it is made of. None for plain lines of text. */
   readBlocks: () => BlockRecord[]
@@ -59,6 +59,7 @@ function isReachable(
   editor: DocumentEditor,
   { address, documentFilePath, projectId }: CopiedPicture,
 ): boolean {
+  if (address.startsWith('data:')) return false
   const here = documentPlaceOf(editor)
   return address.startsWith(ASSET_URL_PREFIX)
     ? projectId === here.projectId

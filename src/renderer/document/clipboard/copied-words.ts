@@ -24,13 +24,13 @@ function selectedWords({ selection }: EditorState): string | undefined {
   return $from.doc.textBetween($from.pos, $to.pos, '\n', textOfLeaf)
 }
 
-/** Those that are kept in the project or beside the document. Nobody else could open their addresses. */
+/** But for those in the web, whose addresses anybody can open. */
 function selectedPictures(editor: DocumentEditor, { doc, selection }: EditorState): CopiedPicture[] {
   const { filePath, projectId } = documentPlaceOf(editor)
   const pictures: CopiedPicture[] = []
   doc.nodesBetween(selection.from, selection.to, ({ attrs, type }) => {
     const isPicture = type.name === 'image' || type.name === 'inlineImage'
-    if (!isPicture || !attrs.url || /^(?:data|https?):/i.test(attrs.url)) return
+    if (!isPicture || !attrs.url || /^https?:/i.test(attrs.url)) return
     pictures.push({ address: attrs.url, documentFilePath: filePath, name: attrs.name, projectId })
   })
   return pictures
@@ -38,7 +38,7 @@ function selectedPictures(editor: DocumentEditor, { doc, selection }: EditorStat
 
 /** Beside its file, a picture's address still leads to it. What ends with a line's last word begins no other line. */
 function tidyMarkdown(markdown: string): string {
-  return markdown.replace(/!\[[^\]\n]*\]\(asset:[^)\s]+[^)]*\)\s*/g, '').replace(/\n+$/, '')
+  return markdown.replace(/!\[[^\]\n]*\]\((?:asset|data):[^)\s]+[^)]*\)\s*/g, '').replace(/\n+$/, '')
 }
 
 /**
@@ -60,7 +60,7 @@ function withoutBarePlaces(slice: Slice): Slice {
  * picture an address that only the document understands. Pictures go along as such.
  */
 export const copiedWords = createExtension(({ editor }: { editor: BlockNoteEditor }) => {
-  const copy = ({ state }: EditorView, event: ClipboardEvent): boolean => {
+  const copy = ({ dom, state }: EditorView, event: ClipboardEvent): boolean => {
     const { selection } = state
     if (selection.empty) return false
     const pictures = selectedPictures(editor as unknown as DocumentEditor, state)
@@ -72,8 +72,8 @@ export const copiedWords = createExtension(({ editor }: { editor: BlockNoteEdito
       data.setData('text/plain', words ?? tidyMarkdown(data.getData('text/plain')))
       if (pictures.length > 0) writeCopiedPictures(data, pictures)
     }
-    // After the kit has written its own.
-    document.addEventListener(event.type, write, { once: true })
+    // After the kit has written its own. Further out a canvas may hold the event, with a document on it.
+    dom.parentElement?.addEventListener(event.type, write, { once: true })
     return false
   }
   return {
