@@ -1,15 +1,22 @@
 import { Popover as Primitive } from 'radix-ui'
-import type { ComponentProps } from 'react'
+import { type ComponentProps, createContext, useContext, useId } from 'react'
 import { cn } from './cn.ts'
 import { type PortalTarget, usePortalTarget } from './portal-container.tsx'
 import { useFocusReturn } from './use-focus-return.ts'
 
+const TriggerId = createContext<string | undefined>(undefined)
+
+/** It is called like its trigger, unless it has a name of its own. */
 export function Popover(props: ComponentProps<typeof Primitive.Root>) {
-  return <Primitive.Root {...props} />
+  return (
+    <TriggerId value={useId()}>
+      <Primitive.Root {...props} />
+    </TriggerId>
+  )
 }
 
 export function PopoverTrigger(props: ComponentProps<typeof Primitive.Trigger>) {
-  return <Primitive.Trigger data-slot="popover-trigger" {...props} />
+  return <Primitive.Trigger data-slot="popover-trigger" id={useContext(TriggerId)} {...props} />
 }
 
 /** What the popover is placed against, where that isn't its trigger. */
@@ -27,10 +34,12 @@ export interface PopoverContentProps extends ComponentProps<typeof Primitive.Con
 
 export function PopoverContent({ className, container, sideOffset = 6, ...props }: PopoverContentProps) {
   const focusReturn = useFocusReturn(props)
+  const triggerId = useContext(TriggerId)
   return (
     <Primitive.Portal container={usePortalTarget(container)}>
       <Primitive.Content
         data-slot="popover-content"
+        aria-labelledby={props['aria-label'] ? undefined : triggerId}
         collisionPadding={8}
         sideOffset={sideOffset}
         className={cn(

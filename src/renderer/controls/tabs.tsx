@@ -30,6 +30,8 @@ export function TabsTrigger({ className, ...props }: ComponentProps<typeof Primi
   return (
     <Primitive.Trigger
       data-slot="tabs-trigger"
+      // The kit names a panel, which tabs that only choose something don't have.
+      aria-controls={undefined}
       className={cn(
         'focus-ring inline-flex h-6 flex-1 select-none items-center justify-center gap-1.5 whitespace-nowrap',
         'rounded-md px-2.5 font-medium text-sm transition-colors duration-100 hover:text-foreground',

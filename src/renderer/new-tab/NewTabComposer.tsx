@@ -102,6 +102,11 @@ export function NewTabComposer({ active, tabId }: { active: boolean; tabId: stri
   if (mode === 'agent') action = '开始 Agent 会话'
   else if (address) action = '打开网站'
   const sources = sourcesLabel(web.sources, web.chosen)
+  const panelNames: Record<Panel, string> = {
+    access: 'Full access 权限设置',
+    create: '新建内容或工具',
+    settings: mode === 'search' ? '浏览器搜索方式' : 'Agent 运行设置',
+  }
 
   return (
     <Popover open={panel !== undefined} onOpenChange={open => !open && setPanel(undefined)}>
@@ -129,9 +134,9 @@ export function NewTabComposer({ active, tabId }: { active: boolean; tabId: stri
           <div ref={toolbar} className="flex flex-wrap items-center gap-1 p-1.5">
             <Button
               aria-expanded={panel === 'create'}
-              aria-label="新建内容或工具"
+              aria-label={panelNames.create}
               size="icon"
-              title="新建内容或工具"
+              title={panelNames.create}
               variant="ghost"
               onClick={() => toggle('create')}
             >
@@ -149,7 +154,7 @@ export function NewTabComposer({ active, tabId }: { active: boolean; tabId: stri
             </div>
             <Button
               aria-expanded={panel === 'settings'}
-              aria-label={mode === 'search' ? '浏览器搜索方式' : 'Agent 运行设置'}
+              aria-label={panelNames.settings}
               className="min-w-0 max-w-48"
               variant="ghost"
               onClick={() => toggle('settings')}
@@ -162,7 +167,7 @@ export function NewTabComposer({ active, tabId }: { active: boolean; tabId: stri
             {mode === 'agent' && (
               <Button
                 aria-expanded={panel === 'access'}
-                aria-label="Full access 权限设置"
+                aria-label={panelNames.access}
                 variant="ghost"
                 onClick={() => toggle('access')}
               >
@@ -191,6 +196,7 @@ export function NewTabComposer({ active, tabId }: { active: boolean; tabId: stri
       </div>
       <PopoverContent
         align="start"
+        aria-label={panel && panelNames[panel]}
         className="w-80"
         lang="zh"
         side="top"

@@ -8,6 +8,7 @@ import { cn } from '../controls/cn.ts'
 import {
   DropdownMenu,
   DropdownMenuContent,
+  DropdownMenuGroup,
   DropdownMenuItem,
   DropdownMenuSeparator,
   DropdownMenuTrigger,
@@ -94,7 +95,7 @@ export function WorkspaceSwitcher({ workspace }: { workspace: OpenWorkspace }) {
             }}
           />
           <DropdownMenuSeparator />
-          <section aria-label="工作区列表" className="max-h-80 overflow-y-auto">
+          <DropdownMenuGroup aria-label="工作区列表" className="max-h-80 overflow-y-auto">
             {projects?.map(project => (
               <WorkspaceItem
                 key={project.id}
@@ -107,7 +108,7 @@ export function WorkspaceSwitcher({ workspace }: { workspace: OpenWorkspace }) {
               />
             ))}
             {!projects?.length && <DropdownMenuItem disabled>No saved workspaces</DropdownMenuItem>}
-          </section>
+          </DropdownMenuGroup>
           <DropdownMenuSeparator />
           <DropdownMenuItem
             onSelect={() =>

@@ -84,10 +84,11 @@ function StrokeWidth({ onChange, value }: { onChange: (width: number) => void; v
       return value
     },
   })
+  const text = `${Number(value.toFixed(2))} px`
   return (
     <button
       type="button"
-      aria-label="Drag to adjust stroke width"
+      aria-label={`Drag to adjust stroke width ${text}`}
       className="canvas-stroke-width focus-ring"
       title="Drag to adjust stroke width"
       onClick={() => {
@@ -101,7 +102,7 @@ function StrokeWidth({ onChange, value }: { onChange: (width: number) => void; v
       }}
       {...drag}
     >
-      {Number(value.toFixed(2))} px
+      {text}
     </button>
   )
 }

@@ -31,6 +31,7 @@ export function CalloutEmojiMenu() {
   return (
     <BlockPopover
       anchor=".document-callout-icon-button"
+      aria-label="Callout icon"
       className="document-callout-emoji-popover w-auto overflow-hidden p-0"
       name="emoji"
       onOpenAutoFocus={event => event.preventDefault()}

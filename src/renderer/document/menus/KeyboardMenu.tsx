@@ -111,7 +111,7 @@ function OpenedMenuContent({ block, cell, place }: OpenedMenu) {
         </DropdownMenuTrigger>,
         document.body,
       )}
-      <EditorMenuContent className="w-64">
+      <EditorMenuContent aria-label="Block" className="w-64">
         {cell && (
           <>
             <TableMenu block={block} index={cell.row} orientation="row" />

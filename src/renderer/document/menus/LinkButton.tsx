@@ -66,6 +66,7 @@ export function LinkButton() {
       </PopoverAnchor>
       <PopoverContent
         align="start"
+        aria-label={tooltip}
         className="p-1.5"
         container={editor.portalElement}
         onCloseAutoFocus={event => {

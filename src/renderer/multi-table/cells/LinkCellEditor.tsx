@@ -87,7 +87,7 @@ export function LinkCellEditor(props: CellEditorProps) {
       }}
       onLeave={onRequestCommit}
     >
-      <h3 className="font-medium">Add link</h3>
+      <h2 className="font-medium">Add link</h2>
       <Input
         ref={typeAhead === undefined ? takeKeyboardSelecting : takeKeyboardAtEnd}
         aria-invalid={error !== undefined}

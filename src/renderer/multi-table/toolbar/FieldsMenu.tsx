@@ -28,7 +28,7 @@ export function FieldsMenu({ onOpenChange, open, ...list }: FieldsMenuProps) {
       open={open}
       onOpenChange={onOpenChange}
     >
-      <h3 className="flex h-7 items-center font-medium">Field visibility</h3>
+      <h2 className="flex h-7 items-center font-medium">Field visibility</h2>
       <div className="-mx-3 h-px bg-border" />
       <FieldList {...list} />
     </ToolbarPanel>

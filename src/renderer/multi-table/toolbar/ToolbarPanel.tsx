@@ -41,7 +41,7 @@ export interface PanelHeadingProps {
 export function PanelHeading({ canClear, children, onClear }: PanelHeadingProps) {
   return (
     <div className="flex items-center justify-between">
-      <h3 className="font-medium">{children}</h3>
+      <h2 className="font-medium">{children}</h2>
       <Button disabled={!canClear} size="sm" variant="ghost" onClick={onClear}>
         Clear
       </Button>
