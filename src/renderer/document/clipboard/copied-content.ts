@@ -32,8 +32,10 @@ export interface Copied {
 
 export function readCopied(editor: DocumentEditor, data: DataTransfer): Copied {
   const markdown = data.getData('text/markdown') || data.getData('text/x-markdown')
-  const text = (markdown || data.getData('text/plain')).replace(/\r\n?|[\u2028\u2029]/g, '\n')
   const page = data.getData('text/html')
+  const plain = (markdown || data.getData('text/plain')).replace(/\r\n?|[\u2028\u2029]/g, '\n')
+  // Of shapes without words, a canvas copies a blank.
+  const text = isOfCanvas(page) ? plain.trim() : plain
   const html = isOfCanvas(page) ? '' : page
   const isMarkdown = markdown !== '' || (looksLikeMarkdown(text) && !hasMarks(html))
   const readBlocks = () => {

@@ -39,11 +39,12 @@ export function handleDocumentPaste(
   } else if (isOverTitle || isInTitle(selection)) {
     const blocks = copied.readBlocks()
     pasteInTitle(editor, blocks.length > 0 ? blocks : linesAsBlocks(editor, text))
+    storePictures(editor, copied, blocks)
   } else if (kitHtml) {
     if (kindsWithoutText(editor).some(type => kitHtml.includes(`data-content-type="${type}"`)))
       leaveTable(editor)
     editor.pasteHTML(kitHtml, true)
-    void storeCopiedPictures(editor, copied.picturesFromElsewhere)
+    storePictures(editor, copied)
   } else if (copied.codeLanguage) pasteCode(editor, text, copied.codeLanguage)
   else if (!pasteLinkPreview(editor, copied) && !linkSelected(editor, text)) pasteContent(editor, copied)
   return true
@@ -123,18 +124,23 @@ function leaveTable(editor: DocumentEditor): void {
   editor.setTextCursorPosition(lineBelow(editor, editor.getTextCursorPosition().block), 'start')
 }
 
-function pasteContent(editor: DocumentEditor, { readBlocks, text }: Copied): void {
-  const blocks = readBlocks()
+function pasteContent(editor: DocumentEditor, copied: Copied): void {
+  const blocks = copied.readBlocks()
   if (blocks.length === 0) {
-    pasteLines(editor, text)
+    if (copied.text) pasteLines(editor, copied.text)
     return
   }
   if (blocks.some(({ type }) => kindsWithoutText(editor).includes(type))) leaveTable(editor)
   pasteBlocks(editor, blocks)
+  storePictures(editor, copied, blocks)
+}
+
+/** Pictures that came within the text, or from where their addresses lead nowhere, become the document's own. */
+function storePictures(editor: DocumentEditor, copied: Copied, blocks: readonly BlockRecord[] = []): void {
   const embedded = blocks.flatMap(({ props: { name, url } }) =>
     String(url).startsWith('data:') ? [{ address: String(url), name: String(name ?? '') }] : [],
   )
-  void storeCopiedPictures(editor, embedded)
+  void storeCopiedPictures(editor, [...copied.picturesFromElsewhere, ...embedded])
 }
 
 /** A paragraph at either end goes on with the words around it. So does any text that comes alone. */
