@@ -1,8 +1,8 @@
 import { Fragment, type Node, type Schema, Slice } from 'prosemirror-model'
 import { Selection, type Transaction } from 'prosemirror-state'
 import { __pastedCells, CellSelection, handlePaste, selectedRect } from 'prosemirror-tables'
+import type { EditorView } from 'prosemirror-view'
 import type { DocumentEditor } from '../document-schema.ts'
-import { deleteOverTable } from '../table/table-edges.ts'
 
 export type Cells = NonNullable<ReturnType<typeof __pastedCells>>
 
@@ -25,17 +25,18 @@ export function isInCell(selection: Selection): boolean {
 
 /**
  * Puts a table into the cells from the cursor on, or words into all that are selected. The next letter goes on in the last
- * of them: the kit would leave them selected, and it would empty them all.
+ * of them: the kit would leave them selected, and it would empty them all. `deletion` is what made room for it.
  */
-export function fillCells(editor: DocumentEditor, filling: Fragment | Node): void {
+export function fillCells(editor: DocumentEditor, filling: Fragment | Node, deletion?: Transaction): void {
   const { prosemirrorView: view } = editor
-  editor.transact(deleteOverTable)
   const copied = new Slice(Fragment.from(filling), 0, 0)
   const cells = __pastedCells(copied)
   const { bottom, left, right, top } = selectedRect(view.state)
   // The kit would leave away what is more than was selected.
   if (cells && (cells.width > right - left || cells.height > bottom - top)) editor.transact(turnToFirstCell)
-  handlePaste(view, new ClipboardEvent('paste'), copied)
+  const dispatch = (transaction: Transaction) =>
+    view.dispatch(deletion ? transaction.setMeta('appendedTransaction', deletion) : transaction)
+  handlePaste({ dispatch, state: view.state } as EditorView, new ClipboardEvent('paste'), copied)
   editor.transact(turnToLastCell)
 }
 

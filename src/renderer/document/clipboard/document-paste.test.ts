@@ -1,3 +1,4 @@
+import { closeHistory } from 'prosemirror-history'
 import { TextSelection } from 'prosemirror-state'
 import { expect, onTestFinished, test } from 'vitest'
 import { type BlockRecord, type InlineItem, inlineText } from '../blocks/block-record.ts'
@@ -190,4 +191,24 @@ test.each([
       .replace(/\s+/g, ' ')
       .trim(),
   ).toBe(expected)
+})
+
+test('cells that are pasted over the edge of a table are taken back with what they replaced', () => {
+  const editor = openEditor()
+  editor.replaceBlocks(
+    editor.document,
+    markdownToBlocks(editor, '# T\n\n| x | y |\n|---|---|\n| z | w |\n\nOne\n\nTwo\n\nThree') as never,
+  )
+  const before = editor.document
+  const [from, to] = [before[1]!, before[3]!].map(block => {
+    editor.setTextCursorPosition(block, 'end')
+    return editor.prosemirrorState.selection.head
+  })
+  editor.transact(transaction => {
+    closeHistory(transaction).setSelection(TextSelection.create(transaction.doc, from! - 1, to))
+  })
+  paste(editor, html(CELLS))
+  expect(editor.document).not.toEqual(before)
+  editor.undo()
+  expect(editor.document).toEqual(before)
 })

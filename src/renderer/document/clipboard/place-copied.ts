@@ -16,13 +16,13 @@ export function placeCopied(editor: DocumentEditor, { content, openEnd, openStar
   const cells = cellsOf(copied)
   const table = cells && tableOf(cells, editor.pmSchema)
   const words = wordsOf(copied, cells)
-  // The cursor may then stand beside the table.
-  if (table && !words) editor.transact(deleteOverTable)
+  // The cursor may then stand beside the table. Undo takes it back with the rest.
+  const deletion = table && !words ? editor.transact(deleteOverTable) : undefined
   const { selection } = editor.prosemirrorView.state
   const isOverCells = selection instanceof CellSelection
   const filling = isOverCells ? (table ?? words ?? linesOf(copied)) : words ? undefined : table
   if (filling && isInCell(selection)) {
-    fillCells(editor, filling)
+    fillCells(editor, filling, deletion)
     return
   }
   const blocks = table ? new Slice(Fragment.from(table), 0, 0) : copied
@@ -34,6 +34,7 @@ export function placeCopied(editor: DocumentEditor, { content, openEnd, openStar
     else if (words && !(takesKind && hasKind(copied))) putWords(transaction, words)
     else putBlocks(transaction, blocks)
     transaction.scrollIntoView().setMeta('paste', true)
+    if (deletion) transaction.setMeta('appendedTransaction', deletion)
   })
 }
 
