@@ -33,16 +33,6 @@ export type TextPlace = 'paragraph' | 'item' | 'quote' | 'heading' | 'cell'
  */
 export type InlineWay = 'stored' | 'sparing' | 'html'
 
-/** What can be written in several ways is written as in the rest of a text. */
-export interface InlineLook {
-  /** As in "<code><b>a</b></code>". */
-  hasCodeOutside?: boolean
-  /** As in "<b><a …>c</a></b>". */
-  hasLinksInside?: boolean
-  /** As in "**[a](b)**", and not in "[**a**](b)". */
-  hasMarksAroundLinks?: boolean
-}
-
 /**
  * Writes inline content so that it reads back the same. Nothing is escaped on suspicion: what was written is read again,
  * and only what came back as markup gets a backslash. Text that no Markdown mark can hold is written as HTML.
@@ -51,7 +41,6 @@ export class InlineWriter {
   constructor(
     private readonly lexer: DocumentLexer,
     private readonly way: InlineWay = 'stored',
-    private readonly look: InlineLook = {},
   ) {}
 
   write(content: readonly InlineItem[], place: TextPlace): string {
@@ -62,12 +51,10 @@ export class InlineWriter {
   #write(content: readonly InlineItem[], place: TextPlace): string {
     const [first] = content
     if (!first) return ''
-    if (this.way === 'html') {
-      const parts = breaksBehindLinks(content).flatMap(item => partsWithTags(item, this.look))
-      const shared = this.look.hasLinksInside ? withPicturesShared(parts) : parts
-      // Of blanks beside each other HTML shows one, whatever tags stand between them.
-      return sharedHtml(shared).replace(/(?<= (?:<(?!img|br)[^<>]*>)+) /g, '&nbsp;')
-    }
+    if (this.way === 'html')
+      return breaksBehindLinks(content)
+        .map(item => itemHtml(item, escapeMarkup))
+        .join('')
     if (content.length === 1 && first.type === 'text' && isPlainText(first))
       return escapeLineStart(first.text, place)
     const items = breaksBehindLinks(withoutColors(content))
@@ -100,8 +87,8 @@ export class InlineWriter {
 
   #asMarkdown(items: readonly InlineItem[], place: TextPlace): string | undefined {
     if (this.way !== 'sparing' && items.some(needsHtml)) return undefined
-    const shared = this.way === 'sparing' ? withSharedMarks(items, this.look) : items
-    const tagged = this.way === 'sparing' ? withTagsInWords(withSharedMarks(items, this.look, true)) : items
+    const shared = this.way === 'sparing' ? withSharedMarks(items) : items
+    const tagged = this.way === 'sparing' ? withTagsInWords(withSharedMarks(items, true)) : items
     const hasPart = (parts: readonly (InlineItem | string)[], text: RegExp) =>
       parts.some(part => typeof part === 'string' && text.test(part))
     const ways = [...(hasPart(shared, /./) ? [shared] : []), ...(hasPart(tagged, /</) ? [tagged] : []), items]
@@ -445,11 +432,7 @@ function standsApart(items: readonly (InlineItem | string)[], index: number): bo
 }
 
 /** Words beside each other have the marks of a style together, as in "*a `b`*". So have links where the text has it so. */
-function withSharedMarks(
-  items: readonly InlineItem[],
-  look: InlineLook,
-  areAllApart = false,
-): (InlineItem | string)[] {
+function withSharedMarks(items: readonly InlineItem[], areAllApart = false): (InlineItem | string)[] {
   const textsOf = (item: InlineItem) =>
     item.type === 'text' ? [item] : item.type === 'link' ? item.content : []
   const hasAll = (item: InlineItem | undefined, style: string) =>
@@ -470,8 +453,8 @@ function withSharedMarks(
     const group = items.slice(start, start + Math.max(1, length))
     start += group.length
     const hasLink = group.some(item => item.type === 'link' && !isOwnAddress(item))
-    if (length === 0 || (hasLink ? !look.hasMarksAroundLinks : length === 1 && !areAllApart)) {
-      parts.push(...group.flatMap(item => withMarksInside(item, look)))
+    if (length === 0 || hasLink || (length === 1 && !areAllApart)) {
+      parts.push(...group.flatMap(item => withMarksInside(item)))
       continue
     }
     const without = ({ styles: { [style]: _, ...styles }, ...text }: TextItem): TextItem => ({
@@ -482,7 +465,7 @@ function withSharedMarks(
       item.type === 'link' ? { ...item, content: item.content.map(without) } : without(item as TextItem),
     )
     const mark = MARK_OF_STYLE[style]!
-    parts.push(mark, ...withSharedMarks(inner, look, areAllApart), mark)
+    parts.push(mark, ...withSharedMarks(inner, areAllApart), mark)
   }
   return parts
 }
@@ -523,8 +506,8 @@ const isOwnAddress = ({ content, href }: Extract<InlineItem, { type: 'link' }>) 
   [href, href.replace(/^(?:http:\/\/|mailto:)/, '')].includes(content.map(({ text }) => text).join(''))
 
 /** So have those of one link, as in "[**a `b`**](c)". */
-function withMarksInside(item: InlineItem, look: InlineLook): (InlineItem | string)[] {
-  const label = item.type === 'link' ? withSharedMarks(item.content, look) : []
+function withMarksInside(item: InlineItem): (InlineItem | string)[] {
+  const label = item.type === 'link' ? withSharedMarks(item.content) : []
   const isShared = item.type === 'link' && label.some(part => typeof part === 'string')
   return isShared ? ['[', ...label, `](${writeAddress(item.href)})`] : [item]
 }
@@ -558,78 +541,6 @@ function tagsOfStyles(styles: InlineStyles): string[] {
 }
 
 const wrapped = (html: string, tag: string) => `<${tag}>${html}</${/^\w+/.exec(tag)![0]}>`
-
-interface TaggedHtml {
-  html: string
-  /** Two links can lead to one address, and are two. */
-  tags: readonly (string | { link: string })[]
-}
-
-function partsWithTags(item: InlineItem, look: InlineLook): TaggedHtml[] {
-  if (item.type === 'link') {
-    const link = { link: `a href="${escapeAttribute(item.href)}"` }
-    return item.content
-      .flatMap(part => partsWithTags(part, look))
-      .map(part => ({ ...part, tags: look.hasLinksInside ? [...part.tags, link] : [link, ...part.tags] }))
-  }
-  if (item.type !== 'text') return [{ html: itemHtml(item), tags: [] }]
-  const tags = tagsOfStyles(item.styles)
-  const isFirst = (tag: string) => look.hasCodeOutside === true && tag === 'code'
-  return [
-    {
-      html: escapeMarkup(item.text),
-      tags: tags.toSorted((one, other) => Number(isFirst(other)) - Number(isFirst(one))),
-    },
-  ]
-}
-
-/** Nobody sees whether a picture is bold, nor a blank beside a bold link. So they have the tags of the words around them. */
-function withPicturesShared(parts: readonly TaggedHtml[]): TaggedHtml[] {
-  const isLink = (part: TaggedHtml) => part.tags.some(tag => typeof tag !== 'string')
-  const isPlain = ({ html }: TaggedHtml) =>
-    /^(?:(?:\s|&nbsp;)+|(?:<a [^<>]*>)?<img [^<>]*>(?:<\/a>)?)$/.test(html)
-  const result = [...parts]
-  for (let start = 0; start < parts.length; start++) {
-    const above = parts[start - 1]
-    if (!above || !isPlain(parts[start]!)) continue
-    let end = start
-    while (end < parts.length && isPlain(parts[end]!)) end++
-    const group = parts.slice(start, end)
-    const beside = [above, ...parts.slice(end, end + 1)]
-    if ([...beside, ...group].some(part => isLink(part) || part.html.startsWith('<'))) {
-      const shared = above.tags.filter(
-        tag =>
-          ['strong', 'em', 'del'].includes(String(tag)) && beside.every(({ tags }) => tags.includes(tag)),
-      )
-      for (const [index, part] of group.entries())
-        result[start + index] = { ...part, tags: [...new Set([...shared, ...part.tags])] }
-    }
-    start = end
-  }
-  return result
-}
-
-/** Words beside each other share a tag, as people write it: the one that most of them have stands around the others. */
-function sharedHtml(parts: readonly TaggedHtml[]): string {
-  let html = ''
-  for (let start = 0; start < parts.length; ) {
-    const lengths = parts[start]!.tags.map(tag => {
-      const end = parts.findIndex(({ tags }, place) => place > start && !tags.includes(tag))
-      return (end === -1 ? parts.length : end) - start
-    })
-    const length = Math.max(1, ...lengths)
-    const shared = parts[start]!.tags[lengths.indexOf(length)]
-    const group = parts.slice(start, start + length)
-    html += shared
-      ? wrapped(
-          sharedHtml(group.map(part => ({ ...part, tags: part.tags.filter(tag => tag !== shared) }))),
-          typeof shared === 'string' ? shared : shared.link,
-        )
-      : parts[start]!.html
-    start += length
-  }
-  return html
-}
 
 const HTML_ENTITIES: Record<string, string> = {
   '\n': '<br>',

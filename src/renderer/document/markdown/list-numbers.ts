@@ -1,5 +1,5 @@
 import { isListItemType } from '../blocks/document-defaults.ts'
-import type { Piece } from './piece-writer.ts'
+import type { Piece } from './run-writer.ts'
 
 interface Item {
   delimiter: string
@@ -42,14 +42,23 @@ function listsOf(pieces: readonly Piece[]): { item: Item; place: number }[][] {
  */
 export function withNumbersAsShown(pieces: Piece[], old: readonly Piece[]): Piece[] {
   const [counted, uncounted] = [new Set<string | undefined>(), new Set<string | undefined>()]
+  const known = new Set<string | undefined>()
   for (const list of listsOf(old)) {
+    for (const { item } of list) known.add(item.id)
     for (const [index, { item }] of list.slice(1).entries())
       (item.number === list[index]!.item.number + 1 ? counted : uncounted).add(item.id)
   }
   const result = [...pieces]
   for (const list of listsOf(pieces)) {
-    if (list.some(({ item }) => uncounted.has(item.id)) || !list.some(({ item }) => counted.has(item.id)))
+    if (list.some(({ item }) => uncounted.has(item.id))) {
+      for (const [index, { item, place }] of list.entries()) {
+        if (index === 0 || known.has(item.id)) continue
+        item.number = list[index - 1]!.item.number
+        result[place] = { ...pieces[place]!, text: withNumber(pieces[place]!.text, item.number) }
+      }
       continue
+    }
+    if (!list.some(({ item }) => counted.has(item.id))) continue
     const first = list[0]!.item.number
     for (const [index, { item, place }] of list.entries()) {
       const piece = pieces[place]!

@@ -13,7 +13,7 @@ import { VIDEO_NAME } from '../blocks/media-fences.ts'
 import { colorsOf, tableWidthsOf } from './block-state.ts'
 import { DocumentLexer } from './document-lexer.ts'
 import { linkedLineCount } from './inline-reader.ts'
-import { breaksBehindLinks, type InlineLook, type InlineWay, InlineWriter } from './inline-writer.ts'
+import { breaksBehindLinks, type InlineWay, InlineWriter } from './inline-writer.ts'
 import { storedForm } from './stored-form.ts'
 
 export interface DocumentSource extends BlockSchemaSource {
@@ -48,10 +48,9 @@ export class BlockWriter {
   constructor(
     lexer = new DocumentLexer(),
     readonly way?: InlineWay,
-    look?: InlineLook,
   ) {
     this.#lexer = lexer
-    this.#inline = new InlineWriter(lexer, way, look)
+    this.#inline = new InlineWriter(lexer, way)
   }
 
   writeDocument(blocks: BlockRecord[]): string {

@@ -1,0 +1,263 @@
+import type { BlockRecord } from '../blocks/block-record.ts'
+import { alertMarkerFor } from '../blocks/callout.ts'
+import { isListItemType } from '../blocks/document-defaults.ts'
+import type { DocumentLexer } from './document-lexer.ts'
+import type { ReadPiece } from './markdown-reader.ts'
+import { BlockWriter, separator } from './markdown-writer.ts'
+import { inTheirSpelling, lineByLine } from './spelling.ts'
+import { partToFind, unpairedMarks, unseenIn, withTheirAddresses } from './unseen-marks.ts'
+
+/** A block as the editor holds it. The editor gives the same object until the block changes. */
+export interface ShownBlock {
+  children?: readonly ShownBlock[]
+  id: string
+  type?: string
+}
+
+export interface Piece extends ReadPiece {
+  /** The editor's blocks for it, first the empty paragraphs, as they were when they said what it says. */
+  shown: readonly ShownBlock[]
+}
+
+/** A block, or a piece that stands as it was written. */
+export interface Part {
+  blocks: readonly BlockRecord[]
+  /** So many empty paragraphs stand above it. */
+  emptyCount: number
+  isAlert?: boolean
+  piece?: Piece
+}
+
+export interface Side {
+  parts: readonly Part[]
+  /** Empty paragraphs below the last part. */
+  emptyCount: number
+}
+
+/** What lies between two pieces that stay as they are: what was there, and what is there by now. */
+export interface Run {
+  above?: Piece
+  below?: Piece
+  /** What stood between two blocks. */
+  gaps: ReadonlyMap<string, string>
+  /** All that stood there, with what no block shows. */
+  pieces: readonly Piece[]
+  /** Those of them that stand elsewhere by now. */
+  moved: ReadonlySet<Piece>
+  now: Side
+  old: Side
+  unused?: string
+}
+
+/** Finds texts for what was edited. */
+export class RunWriter {
+  /** Has HTML only for what needs it. */
+  readonly #sparing: BlockWriter
+  /** In a block of HTML no character is a mark. */
+  readonly #html: BlockWriter
+  /** Has a form for all that a document can hold. */
+  readonly #stored: BlockWriter
+
+  constructor(
+    private readonly lexer: DocumentLexer,
+    private readonly setsParagraphsApart: boolean,
+  ) {
+    this.#sparing = new BlockWriter(lexer, 'sparing')
+    this.#html = new BlockWriter(lexer, 'html')
+    this.#stored = new BlockWriter(lexer)
+  }
+
+  /**
+   * The texts that can stand in a run, from the one that changes least: as they have written it, in our own marks, and with
+   * blank lines around it. Each has all that no block shows. Those that would leave half of a pair of marks come last.
+   */
+  *textsFor(run: Run): Generator<string, undefined> {
+    const known = new Set<string>()
+    const unpaired: string[] = []
+    const pieces = run.pieces.filter(({ text }) => text !== run.unused)
+    const marks = unpairedMarks(textOf(pieces.filter(piece => !run.moved.has(piece))))
+    for (const areLines of [false, true]) {
+      for (const text of this.#textsFor(run, pieces)) {
+        const whole = withUnseen(text, { ...run, pieces }, areLines)
+        if (known.has(whole)) continue
+        known.add(whole)
+        if (unpairedMarks(whole).toSorted().join() === marks.toSorted().join()) yield whole
+        else unpaired.push(whole)
+      }
+    }
+    yield* unpaired
+  }
+
+  *#textsFor(run: Run, pieces: readonly Piece[]): Generator<string, void> {
+    const { below, now, old } = run
+    const theirs = textOf(pieces) + (below?.gap ?? '')
+    if (now.parts.length === 0 && now.emptyCount === old.emptyCount) {
+      const isSame = old.parts.length === 0 && pieces.length === run.pieces.length
+      yield isSame ? theirs : withoutGone(run)
+      if (isSame) return
+    }
+    // What stands around the texts stays, if they only change places with others.
+    const isFramed =
+      old.parts.length > 0 &&
+      old.parts[0]!.emptyCount === now.parts[0]?.emptyCount &&
+      old.emptyCount === now.emptyCount
+    const [first, last] = [pieces.findIndex(isShown), pieces.findLastIndex(isShown)]
+    const head = isFramed ? textOf(pieces.slice(0, first)) + pieces[first]!.gap : ''
+    const tail = isFramed ? textOf(pieces.slice(last + 1)) + (below?.gap ?? '') : ''
+    const core = theirs.slice(head.length, theirs.length - tail.length)
+    const write = (side: Side, writer: BlockWriter) =>
+      isFramed ? this.#writeParts(run, side, { writer }).text : this.#writeSide(run, side, { writer })
+    const withAddresses = (text: string) => withTheirAddresses(text, core, this.lexer)
+    const [before, after] = [write(old, this.#sparing), write(now, this.#sparing)]
+    const spelled = function* (html: BlockWriter) {
+      // Of an empty line nothing can stay, not even the blank behind its mark.
+      if (isFramed && !/\p{L}/u.test(core)) return
+      yield* inTheirSpelling(before, after, core)
+      if (core.includes('</')) yield* inTheirSpelling(write(old, html), write(now, html), core)
+    }
+    const own = function* () {
+      yield lineByLine(withAddresses(before), withAddresses(after), core)
+      yield withAddresses(after)
+    }
+    const wide = (gap: string) => (gap === '\n' ? '\n\n' : gap)
+    const frames = [[head, tail], ...(isFramed ? [[wide(head), below ? wide(tail) : tail]] : [])]
+    for (const [top, end] of frames) for (const text of spelled(this.#html)) yield top + text + end
+    for (const [top, end] of frames) for (const text of own()) yield top + text + end
+    yield withAddresses(this.#writeSide(run, now, { isApart: true }))
+    yield this.#writeSide(run, now, { isApart: true, writer: this.#stored })
+  }
+
+  /** With the gaps above and below it. */
+  #writeSide(run: Run, side: Side, way: Way = {}): string {
+    const { last, text } = this.#writeParts(run, side, way)
+    const [first] = side.parts
+    const top = first ? this.#gap(run, [run.above, first], first.emptyCount, way) : ''
+    if (run.below) return top + text + this.#gap(run, [last, run.below], side.emptyCount, way)
+    // The end of a text, or of the part of it that is looked at.
+    if (run.pieces.at(-1)?.text !== '') return top + text
+    return top + text + '\n'.repeat(last ? (side.emptyCount > 0 ? side.emptyCount + 2 : 1) : side.emptyCount)
+  }
+
+  #writeParts(run: Run, { parts }: Side, way: Way = {}) {
+    const { above, below, pieces } = run
+    const model = [...pieces, above, below].find(piece => isListItemType(piece?.blocks[0]?.type))?.text
+    let last: Pick<Part, 'blocks'> | undefined = above
+    let lastText = above?.text
+    let text = ''
+    for (const [index, part] of parts.entries()) {
+      if (index > 0) text += this.#gap(run, [last, part], part.emptyCount, way)
+      const isBelowNumber = part.emptyCount === 0 && last?.blocks.at(-1)?.type === 'numberedListItem'
+      const number = isBelowNumber ? MARKER.exec(lastText ?? '')?.[3] : undefined
+      lastText = part.piece?.text ?? ownText(part, way.writer ?? this.#sparing, { model, number })
+      text += lastText
+      last = part
+    }
+    return { last, text }
+  }
+
+  #gap(
+    { gaps }: Run,
+    [above, below]: readonly [Pick<Part, 'blocks'> | undefined, Pick<Part, 'blocks'>],
+    emptyCount: number,
+    { isApart }: Way,
+  ): string {
+    if (!above) return '\n'.repeat(emptyCount)
+    const known = isApart ? undefined : gaps.get(gapKey(above, below, emptyCount))
+    if (known !== undefined) return known
+    if (emptyCount > 0) return '\n'.repeat(emptyCount + 2)
+    const [last, first] = [above.blocks.at(-1), below.blocks[0]]
+    if (!last || !first || isApart) return '\n\n'
+    const areParagraphs = last.type === 'paragraph' && first.type === 'paragraph'
+    return areParagraphs && this.setsParagraphsApart ? '\n\n' : separator(last, first)
+  }
+}
+
+export const gapKey = (above: Pick<Part, 'blocks'>, below: Pick<Part, 'blocks'>, emptyCount: number) =>
+  [above.blocks.at(-1)?.id, emptyCount, below.blocks[0]?.id].join()
+
+interface Way {
+  isApart?: boolean
+  writer?: BlockWriter
+}
+
+export const textOf = (pieces: readonly ReadPiece[]): string =>
+  pieces.map(({ gap, text }) => gap + text).join('')
+
+export function isEmptyParagraph({ content, type }: BlockRecord): boolean {
+  return type === 'paragraph' && Array.isArray(content) && content.length === 0
+}
+
+const isShown = ({ blocks }: Piece) => blocks.length > 0
+
+/** Of the gaps around what has gone the widest stays: it may have kept two paragraphs apart. */
+function withoutGone({ above, below, pieces, unused }: Run): string {
+  let [text, widest] = ['', '']
+  for (const piece of [...pieces, ...(below ? [below] : [])]) {
+    if (piece.gap.length > widest.length) widest = piece.gap
+    if (piece !== below && (isShown(piece) || piece.text === unused)) continue
+    if (above || text) text += piece.text ? widest : piece.gap
+    if (piece !== below) text += piece.text
+    widest = ''
+  }
+  return text
+}
+
+/** What no block shows of that which stood there is kept beside it, if it has no place in the new text. */
+function withUnseen(text: string, { above, below, moved, now, pieces }: Run, areLines: boolean): string {
+  let rest = text
+  const isMissing = (unseen: string) => {
+    const part = partToFind(unseen)
+    const isThere = rest.includes(part)
+    if (isThere) rest = rest.replace(part, () => '')
+    return !isThere
+  }
+  const staying = pieces.filter(piece => !moved.has(piece) && piece.text)
+  const first = staying.findIndex(isShown)
+  const lines = staying.flatMap((piece, place) => {
+    const own = isShown(piece) ? unpairedMarks(piece.text).filter(isTag) : [piece.text.trim()]
+    return own.filter(isMissing).map(line => ({ isAbove: place <= first && !line.startsWith('</'), line }))
+  })
+  // Comments go along with a line that was deleted as a whole.
+  const edited = now.parts.length > 0 ? staying.filter(isShown) : []
+  const words = edited.flatMap(piece => unseenIn(piece.text)).filter(isMissing)
+  if (lines.length + words.length === 0) return text
+
+  const [start] = BLANK_LINES.exec(text)!
+  const shown = text.slice(start.length).trimEnd()
+  const linesAt = (isWanted: boolean) =>
+    lines.filter(({ isAbove }) => isAbove === isWanted).map(({ line }) => line)
+  const whole = [
+    ...linesAt(true),
+    [shown, ...words].join(areLines ? '\n\n' : ' ').trimStart(),
+    ...linesAt(false),
+  ]
+    .filter(Boolean)
+    .join('\n\n')
+  if (shown) return start + whole + text.slice(start.length + shown.length)
+  return above ? `\n\n${whole}${text}` : text + whole + (below ? '\n\n' : '\n')
+}
+
+const isTag = (mark: string) => mark.startsWith('<')
+
+const BLANK_LINES = /^(?:[ \t]*\n)*/
+
+const MARKER = /^( *)(?:([-+*])|(\d{1,9})([.)]))( +|(?=\n)|$)/
+
+/** In our own marks. An item belongs to the list above it only with the same kind of marker. */
+function ownText(
+  { blocks, isAlert }: Part,
+  writer: BlockWriter,
+  { model, number }: { model: string | undefined; number: string | undefined },
+): string {
+  const [first] = blocks
+  const alert = isAlert && first!.type === 'callout' ? alertMarkerFor(first!.props.emoji) : undefined
+  if (alert) return writer.writeAlert(alert, first!)
+  const [, indent = '', bullet, , delimiter = '.'] = MARKER.exec(model ?? '') ?? []
+  const isBelow = number !== undefined && first!.type === 'numberedListItem'
+  const text = writer.writeBlocks([...blocks], {
+    bullet,
+    firstNumber: isBelow ? Number(number) + 1 : undefined,
+  })
+  if (!isListItemType(first!.type)) return text
+  return text.replace(/^(\d+)\./, `$1${delimiter}`).replace(/^(?=[^\n])/gm, indent)
+}

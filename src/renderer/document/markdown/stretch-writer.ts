@@ -1,0 +1,203 @@
+import { isEqual } from '../../../shared/merge-lists.ts'
+import type { BlockMaker, BlockRecord } from '../blocks/block-record.ts'
+import type { ReadMarkdown, ReadPiece } from './markdown-reader.ts'
+import { findParts, stretches } from './merge-changes.ts'
+import {
+  gapKey,
+  isEmptyParagraph,
+  type Part,
+  type Piece,
+  type Run,
+  type RunWriter,
+  type ShownBlock,
+  type Side,
+} from './run-writer.ts'
+import { storedAlert, storedForm, withFirstNumbers } from './stored-form.ts'
+
+export interface Reading {
+  read: ReadMarkdown
+  isRight: boolean
+  /** So many blocks are as they have to be. */
+  rightCount: number
+}
+
+export interface Stretch {
+  old: readonly Piece[]
+  now: readonly ShownBlock[]
+  /** An address by label that nothing names any more goes, too. */
+  unused?: string
+}
+
+interface TriedRun extends Run {
+  /** So many blocks stand in it and in the piece below it. */
+  blockCount: number
+  text: string
+  texts: Iterator<string>
+}
+
+/** So many texts are tried for an edit. */
+const MOST_TRIES = 60
+
+/**
+ * Writes a part of a text in which blocks were edited. Pieces whose blocks are the same stay as they are. What lies between
+ * them can be written in several ways, of which the first one is taken with which the whole is read as what the editor shows.
+ * Where there is none, a piece beside it is written anew with it.
+ */
+export class StretchWriter {
+  /** The callouts that stood in the text as GitHub writes them. Undoing can bring one back. */
+  readonly alerts = new Set<string>()
+
+  constructor(
+    private readonly make: BlockMaker,
+    private readonly writer: RunWriter,
+  ) {}
+
+  write(stretch: Stretch, read: (text: string, wanted: readonly BlockRecord[]) => Reading) {
+    const pieceOf = new Map(stretch.old.flatMap(piece => ownBlocks(piece).map(({ id }) => [id, piece])))
+    const records = stretch.now.map(block => this.#recordsOf(block, pieceOf.get(block.id)))
+    const wanted = withFirstNumbers(records.flat())
+    const anew = new Set<Piece>()
+    let runs = this.#runsOf(stretch, records, pieceOf)
+    for (let tries = 0; tries < MOST_TRIES; tries++) {
+      const reading = read(runs.map(({ below, text }) => text + (below?.text ?? '')).join(''), wanted)
+      if (reading.isRight) return { read: reading.read, records, wanted }
+      let count = 0
+      const wrong = runs.findIndex(({ blockCount }) => {
+        count += blockCount
+        return count > reading.rightCount
+      })
+      const near = nearest(runs, wrong === -1 ? runs.length - 1 : wrong)
+      if (near.some(tryNext)) continue
+      const other = pieceBeside(near)
+      if (!other) return undefined
+      anew.add(other)
+      runs = this.#runsOf(stretch, records, pieceOf, anew)
+    }
+    return undefined
+  }
+
+  /** A block as the text has it. */
+  #recordsOf(block: ShownBlock, piece: Piece | undefined): BlockRecord[] {
+    const records = storedForm([block], this.make)
+    return this.#isAlert(block, piece) ? records.map(record => storedAlert(record, this.make)) : records
+  }
+
+  #isAlert({ id }: ShownBlock, piece: Piece | undefined): boolean {
+    return piece ? isAlert(piece) : this.alerts.has(id)
+  }
+
+  #runsOf(
+    { now, old, unused }: Stretch,
+    records: readonly (readonly BlockRecord[])[],
+    pieceOf: ReadonlyMap<string, Piece>,
+    anew: ReadonlySet<Piece> = new Set(),
+  ): TriedRun[] {
+    const shown = new PartList()
+    for (let at = 0; at < now.length; ) {
+      const piece = pieceOf.get(now[at]!.id)
+      const own = piece ? ownBlocks(piece) : []
+      if (piece && !anew.has(piece) && own.every((block, index) => isEqual(block, now[at + index]))) {
+        shown.addPiece(piece)
+        at += own.length
+      } else {
+        shown.add(records[at]!, this.#isAlert(now[at]!, piece))
+        at++
+      }
+    }
+    const kept = new Set(shown.parts.map(({ piece }) => piece))
+    const places = new Map<Piece | undefined, number>(old.map((piece, place) => [piece, place]))
+    const found = findParts(
+      old.map((piece, place) => ({ key: kept.has(piece) ? `${place}` : 'gone' })),
+      shown.parts.map(({ piece }) => ({ key: piece ? `${places.get(piece)}` : 'new' })),
+    )
+    const gaps = new Map(
+      old.flatMap((piece, place) => {
+        const above = old[place - 1]
+        return above ? [[gapKey(above, piece, piece.emptyParagraphs.length), piece.gap] as const] : []
+      }),
+    )
+    return [...stretches(found, shown.parts.length)].map(({ from, index, next, place }) => {
+      const below = old[index]
+      const parts = shown.parts.slice(next, place)
+      const emptyCount = shown.parts[place]?.emptyCount ?? shown.emptyCount
+      const pieces = old.slice(from, index)
+      const run = {
+        above: old[from - 1],
+        below,
+        gaps,
+        moved: new Set(pieces.filter(piece => kept.has(piece))),
+        now: { emptyCount, parts },
+        old: this.#sideOf(pieces, below, kept, parts.length === 0),
+        pieces,
+        unused,
+      }
+      const texts = this.writer.textsFor(run)
+      const counts = parts.map(({ blocks, emptyCount }) => emptyCount + blocks.length)
+      const blockCount = [emptyCount, below?.blocks.length ?? 0, ...counts].reduce((a, b) => a + b)
+      return { ...run, blockCount, text: texts.next().value ?? '', texts }
+    })
+  }
+
+  /** What goes as a whole goes with all that stands in it, so it is told by its own text. */
+  #sideOf(
+    pieces: readonly Piece[],
+    below: Piece | undefined,
+    kept: ReadonlySet<Piece | undefined>,
+    isGone: boolean,
+  ): Side {
+    const list = new PartList()
+    for (const piece of pieces) {
+      list.emptyCount += piece.emptyParagraphs.length
+      if (piece.blocks.length > 0 && (isGone || kept.has(piece))) list.addPiece(piece)
+      else for (const block of ownBlocks(piece)) list.add(this.#recordsOf(block, piece), isAlert(piece))
+    }
+    return { emptyCount: list.emptyCount + (below?.emptyParagraphs.length ?? 0), parts: list.parts }
+  }
+}
+
+class PartList {
+  readonly parts: Part[] = []
+  /** Empty paragraphs below the last part. */
+  emptyCount = 0
+
+  add(blocks: readonly BlockRecord[], isAlert: boolean): void {
+    for (const block of blocks) {
+      if (isEmptyParagraph(block)) this.emptyCount++
+      else this.#push({ blocks: [block], isAlert })
+    }
+  }
+
+  addPiece(piece: Piece): void {
+    this.#push({ blocks: piece.blocks, piece })
+  }
+
+  #push(part: Omit<Part, 'emptyCount'>): void {
+    this.parts.push({ ...part, emptyCount: this.emptyCount })
+    this.emptyCount = 0
+  }
+}
+
+function tryNext(run: TriedRun): boolean {
+  const next = run.texts.next()
+  if (!next.done) run.text = next.value
+  return !next.done
+}
+
+/** The piece that was most likely read otherwise: one that has moved there, or that stands below something else by now. */
+function pieceBeside(runs: readonly Run[]): Piece | undefined {
+  const isChanged = ({ now, old }: Run) =>
+    now.parts.length + old.parts.length > 0 || now.emptyCount !== old.emptyCount
+  const moved = runs[0]!.now.parts.map(({ piece }) => piece)
+  const below = [...runs.filter(isChanged), ...runs].map(({ below }) => below)
+  return [...moved, ...below].find(piece => piece && piece.blocks.length > 0)
+}
+
+const ownBlocks = ({ emptyParagraphs, shown }: Piece) => shown.slice(emptyParagraphs.length)
+
+export const isAlert = ({ text }: ReadPiece) => /^ {0,3}>[ \t]*\[!\w+\]/.test(text)
+
+/** From the one at a place to those that are farthest from it; of two that are as near the one above comes first. */
+function nearest<Item>(items: readonly Item[], at: number): Item[] {
+  const distanceOf = (place: number) => Math.abs(place - at + 0.1)
+  return [...items.keys()].toSorted((a, b) => distanceOf(a) - distanceOf(b)).map(place => items[place]!)
+}
