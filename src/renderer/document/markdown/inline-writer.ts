@@ -87,18 +87,11 @@ export class InlineWriter {
 
   #asMarkdown(items: readonly InlineItem[], place: TextPlace): string | undefined {
     if (this.way !== 'sparing' && items.some(needsHtml)) return undefined
-    const shared = this.way === 'sparing' ? withSharedMarks(items) : items
-    const tagged = this.way === 'sparing' ? withTagsInWords(withSharedMarks(items, true)) : items
-    const hasPart = (parts: readonly (InlineItem | string)[], text: RegExp) =>
-      parts.some(part => typeof part === 'string' && text.test(part))
-    const ways = [...(hasPart(shared, /./) ? [shared] : []), ...(hasPart(tagged, /</) ? [tagged] : []), items]
     for (const escapes of ['none', 'marks', 'all'] as const) {
-      for (const parts of ways) {
-        for (const bareLinks of [true, false]) {
-          const text = this.#compose(parts, place, escapes, bareLinks)
-          if (text !== undefined && this.#readsBack(text, items, place)) return text
-          if (!items.some(item => item.type === 'link')) break
-        }
+      for (const bareLinks of [true, false]) {
+        const text = this.#compose(items, place, escapes, bareLinks)
+        if (text !== undefined && this.#readsBack(text, items, place)) return text
+        if (!items.some(item => item.type === 'link')) break
       }
     }
     return undefined
@@ -114,7 +107,7 @@ export class InlineWriter {
   }
 
   #compose(
-    items: readonly (InlineItem | string)[],
+    items: readonly InlineItem[],
     place: TextPlace,
     escapes: Escapes,
     bareLinks: boolean,
@@ -124,12 +117,9 @@ export class InlineWriter {
       needsHtml(item) ? sparingHtml(item) : this.#writeText(item, escapes, lineEnd)
     let text = ''
     for (const [index, item] of items.entries()) {
-      if (typeof item === 'string') text += item
-      else if (item.type === 'text') text += writeText(item)
+      if (item.type === 'text') text += writeText(item)
       else if (item.type === 'link') {
-        // What stands behind a mark would belong to a bare address.
-        const canBeBare = bareLinks && typeof items[index + 1] !== 'string'
-        const isBare = canBeBare || (this.way === 'sparing' && escapes !== 'all' && standsApart(items, index))
+        const isBare = bareLinks || (this.way === 'sparing' && escapes !== 'all' && standsApart(items, index))
         text += this.#writeLink(item, escapes, isBare, writeText)
       } else
         text += item.type === 'inlineImage' && !needsHtml(item) ? this.#writeImage(item) : sparingHtml(item)
@@ -419,97 +409,16 @@ function itemHtml(item: InlineItem, escapeText = escapeHtmlText): string {
 }
 
 /** A bare address ends with a blank, or with marks before one, and begins behind a blank, which a line can't begin with. */
-function standsApart(items: readonly (InlineItem | string)[], index: number): boolean {
+function standsApart(items: readonly InlineItem[], index: number): boolean {
   const textOf = (start: number, end: number) =>
     items
       .slice(Math.max(0, start), end)
-      .map(item => (typeof item === 'string' ? '' : item.type === 'text' ? item.text : 'x'))
+      .map(item => (item.type === 'text' ? item.text : 'x'))
       .join('')
   return (
     /(?:^|[\n(]|[^\s][ \t]+)$/.test(textOf(index - 2, index)) &&
     /^[,.;:!?)]*(?:[ \t]|$)/.test(textOf(index + 1, index + 3))
   )
-}
-
-/** Words beside each other have the marks of a style together, as in "*a `b`*". So have links where the text has it so. */
-function withSharedMarks(items: readonly InlineItem[], areAllApart = false): (InlineItem | string)[] {
-  const textsOf = (item: InlineItem) =>
-    item.type === 'text' ? [item] : item.type === 'link' ? item.content : []
-  const hasAll = (item: InlineItem | undefined, style: string) =>
-    item !== undefined && textsOf(item).length > 0 && textsOf(item).every(({ styles }) => styles[style])
-  // Between two words with a style a blank has none of its own.
-  const has = (item: InlineItem, place: number, style: string) =>
-    hasAll(item, style) ||
-    (item.type === 'text' &&
-      /^[ \t]+$/.test(item.text) &&
-      [-1, 1].every(step => hasAll(items[place + step], style)))
-  const parts: (InlineItem | string)[] = []
-  for (let start = 0; start < items.length; ) {
-    const lengths = Object.keys(MARK_OF_STYLE).map(style => {
-      const end = items.findIndex((item, place) => place >= start && !has(item, place, style))
-      return { length: (end === -1 ? items.length : end) - start, style }
-    })
-    const { length, style } = lengths.toSorted((one, other) => other.length - one.length)[0]!
-    const group = items.slice(start, start + Math.max(1, length))
-    start += group.length
-    const hasLink = group.some(item => item.type === 'link' && !isOwnAddress(item))
-    if (length === 0 || hasLink || (length === 1 && !areAllApart)) {
-      parts.push(...group.flatMap(item => withMarksInside(item)))
-      continue
-    }
-    const without = ({ styles: { [style]: _, ...styles }, ...text }: TextItem): TextItem => ({
-      ...text,
-      styles,
-    })
-    const inner = group.map(item =>
-      item.type === 'link' ? { ...item, content: item.content.map(without) } : without(item as TextItem),
-    )
-    const mark = MARK_OF_STYLE[style]!
-    parts.push(mark, ...withSharedMarks(inner, areAllApart), mark)
-  }
-  return parts
-}
-
-const TAG_OF_MARK: Record<string, string> = { '**': 'strong', '*': 'em', '~~': 'del' }
-
-/** A mark between a sign and a letter, as in "**a:**b", is none in Markdown: there a tag says the same. */
-function withTagsInWords(parts: readonly (InlineItem | string)[]): (InlineItem | string)[] {
-  const textAt = (place: number) => {
-    const part = parts[place]
-    if (part === undefined || typeof part === 'string') return part ?? ' '
-    // Code, links and pictures begin and end with a sign.
-    return part.type === 'text' && !part.styles.code ? part.text : '`'
-  }
-  const isCut = (outside: string, inside: string) =>
-    /^\s*$/.test(inside) || (/[^\p{L}\p{N}\s]/u.test(inside) && /[\p{L}\p{N}]/u.test(outside))
-  const result = [...parts]
-  const open: number[] = []
-  for (const [place, mark] of parts.entries()) {
-    const tag = typeof mark === 'string' ? TAG_OF_MARK[mark] : undefined
-    if (!tag) continue
-    const begin = open.findLastIndex(other => parts[other] === mark)
-    if (begin === -1) {
-      open.push(place)
-      continue
-    }
-    const [start] = open.splice(begin)
-    const isInWord =
-      isCut(textAt(start! - 1).slice(-1), textAt(start! + 1).slice(0, 1)) ||
-      isCut(textAt(place + 1).slice(0, 1), textAt(place - 1).slice(-1))
-    if (isInWord) [result[start!], result[place]] = [`<${tag}>`, `</${tag}>`]
-  }
-  return result
-}
-
-/** A link whose words are where it leads to. */
-const isOwnAddress = ({ content, href }: Extract<InlineItem, { type: 'link' }>) =>
-  [href, href.replace(/^(?:http:\/\/|mailto:)/, '')].includes(content.map(({ text }) => text).join(''))
-
-/** So have those of one link, as in "[**a `b`**](c)". */
-function withMarksInside(item: InlineItem): (InlineItem | string)[] {
-  const label = item.type === 'link' ? withSharedMarks(item.content) : []
-  const isShared = item.type === 'link' && label.some(part => typeof part === 'string')
-  return isShared ? ['[', ...label, `](${writeAddress(item.href)})`] : [item]
 }
 
 /** What other programs know, where it is read as the same here. */

@@ -105,25 +105,30 @@ export class RunWriter {
     const head = isFramed ? textOf(pieces.slice(0, first)) + pieces[first]!.gap : ''
     const tail = isFramed ? textOf(pieces.slice(last + 1)) + (below?.gap ?? '') : ''
     const core = theirs.slice(head.length, theirs.length - tail.length)
-    const write = (side: Side, writer: BlockWriter) =>
-      isFramed ? this.#writeParts(run, side, { writer }).text : this.#writeSide(run, side, { writer })
-    const withAddresses = (text: string) => withTheirAddresses(text, core, this.lexer)
-    const [before, after] = [write(old, this.#sparing), write(now, this.#sparing)]
-    const spelled = function* (html: BlockWriter) {
-      // Of an empty line nothing can stay, not even the blank behind its mark.
-      if (isFramed && !/\p{L}/u.test(core)) return
-      yield* inTheirSpelling(before, after, core)
-      if (core.includes('</')) yield* inTheirSpelling(write(old, html), write(now, html), core)
+    const write = (side: Side, writer = this.#sparing) => {
+      const text = isFramed
+        ? this.#writeParts(run, side, { writer }).text
+        : this.#writeSide(run, side, { writer })
+      return withTheirAddresses(text, core, this.lexer)
     }
-    const own = function* () {
-      yield lineByLine(withAddresses(before), withAddresses(after), core)
-      yield withAddresses(after)
-    }
+    const [before, after] = [write(old), write(now)]
     const wide = (gap: string) => (gap === '\n' ? '\n\n' : gap)
-    const frames = [[head, tail], ...(isFramed ? [[wide(head), below ? wide(tail) : tail]] : [])]
-    for (const [top, end] of frames) for (const text of spelled(this.#html)) yield top + text + end
-    for (const [top, end] of frames) for (const text of own()) yield top + text + end
-    yield withAddresses(this.#writeSide(run, now, { isApart: true }))
+    for (const [top, end] of isFramed
+      ? [
+          [head, tail],
+          [wide(head), below ? wide(tail) : tail],
+        ]
+      : [['', '']]) {
+      // Of an empty line nothing can stay, not even the blank behind its mark.
+      if (isFramed && !/\p{L}/u.test(core)) break
+      for (const text of inTheirSpelling(before, after, core)) yield top + text + end
+      if (core.includes('</'))
+        for (const text of inTheirSpelling(write(old, this.#html), write(now, this.#html), core))
+          yield top + text + end
+      yield top + lineByLine(before, after, core) + end
+    }
+    yield head + after + tail
+    yield withTheirAddresses(this.#writeSide(run, now, { isApart: true }), core, this.lexer)
     yield this.#writeSide(run, now, { isApart: true, writer: this.#stored })
   }
 

@@ -46,18 +46,21 @@ export function* inTheirSpelling(ours: string, edited: string, theirs: string): 
     cutWords(edited, [start, end], theirs).flatMap(tokensOf),
     tokensOf(theirs),
   ]
-  for (const { isFirst, isFromEnd } of [
+  for (const { isFirst, isFromEnd, staysAround } of [
     { isFirst: isOpening, isFromEnd: true },
     { isFirst: isOpening, isFromEnd: false },
     { isFirst: isBlock, isFromEnd: false },
     { isFirst: () => true, isFromEnd: false },
+    // Tags around words that go may hold others, too.
+    { isFirst: isOpening, isFromEnd: true, staysAround: true },
   ]) {
     const turned = (tokens: readonly Token[]) => (isFromEnd ? tokens.toReversed() : tokens)
     const [base, mine, others] = texts.map(turned) as [Token[], Token[], Token[]]
     const merged = mergeChanges(base, mine, others, {
       keep: (old, changed, other) => [changed.text === old.text ? other : changed],
       settle({ base, mine, theirs }) {
-        if (base.length > 0) return mine
+        if (base.length > 0)
+          return staysAround ? [...mine, ...theirs.filter(({ key }) => /^[<\s]/.test(key))] : mine
         return isFirst(joined(turned(theirs))) === isFromEnd ? [...mine, ...theirs] : [...theirs, ...mine]
       },
     })

@@ -332,7 +332,7 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
       const content = [{ ...one, styles: { bold: true, italic: true } }, ...others]
       editor.updateBlock(editor.document[0]!.id, { content } as never)
     },
-    '***One* two** www.three.com\n',
+    '<strong><em>One</em></strong> **two** www.three.com\n',
   ],
   [
     'marks that with those of another line would make code',
@@ -476,7 +476,7 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
       edited.rows[1].cells[0].content.push({ type: 'text', text: ' more', styles: {} })
       editor.updateBlock(id, { content: edited } as never)
     },
-    '| a | b |\n|---|---|\n| [c](https://a.b) more |  |\n',
+    '| a | b |\n|---|---|\n| [c][1] more |\n\n[1]: https://a.b\n',
   ],
   [
     'an anchor before a word that goes on with its own letters',
@@ -504,7 +504,7 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
       editor.updateBlock(blockWith('See').id, { content: ['See ', link('a')] } as never)
       insertBelow('See', { type: 'paragraph', content: [link('b'), '.'] })
     },
-    'See [a](https://c.d)\n[b][1].\n\n[1]: https://c.d\n',
+    'See [a][1]\n[b][1].\n\n[1]: https://c.d\n',
   ],
   [
     'a wrapped quote that goes below its neighbour',
@@ -600,7 +600,7 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
       ]
       editor.updateBlock(blockWith('b c').id, { content } as never)
     },
-    '**a _~~b~~ c_ d**\n',
+    '**a** <strong><em><del>b</del></em></strong> <strong><em>c</em></strong> **d**\n',
   ],
   [
     'what looks like a tag, which others would not show',
@@ -631,7 +631,7 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
       ]
       editor.updateBlock(blockWith('one two').id, { content: [{ ...link, content }, ...others] } as never)
     },
-    '[__one `two`__](/a), <https://b.c>\n',
+    '[**one** <strong><code>two</code></strong>](/a), https://b.c\n',
   ],
   [
     'code that tells of comments, before one',
