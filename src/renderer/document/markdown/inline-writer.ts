@@ -1,15 +1,17 @@
 import type { Token, Tokens } from 'marked'
+import { isEqual } from '../../../shared/merge-lists.ts'
 import { onOneLine } from '../../../shared/title-text.ts'
-import {
-  type InlineImageItem,
-  type InlineItem,
-  type InlineStyles,
-  type TextItem,
-  textItem,
-} from '../blocks/block-record.ts'
+import { type InlineImageItem, type InlineItem, type TextItem, textItem } from '../blocks/block-record.ts'
 import { withoutColors } from './block-state.ts'
 import { type DocumentLexer, MAY_BE_MARKUP } from './document-lexer.ts'
-import { haveSameStyles } from './inline-builder.ts'
+import {
+  asHtml,
+  BLANKS_AT_ENDS,
+  blanksAsEntities,
+  escapeMarkup,
+  itemHtml,
+  STYLE_ELEMENTS,
+} from './inline-html.ts'
 import { plainText, readInline } from './inline-reader.ts'
 import { storedInline } from './stored-form.ts'
 
@@ -103,7 +105,7 @@ export class InlineWriter {
     const read = readInline(this.lexer.inline(text), true) as InlineItem[]
     // Between two bold words the marks may stand around a blank, too.
     const content = this.way === 'sparing' ? storedInline([...read]) : read
-    return isSameContent(breaksBehindLinks(content), items)
+    return isEqual(breaksBehindLinks(content), items)
   }
 
   #compose(
@@ -303,42 +305,7 @@ function hasBalancedBrackets(text: string): boolean {
   return depth === 0
 }
 
-function isSameContent(a: readonly InlineItem[], b: readonly InlineItem[]): boolean {
-  return (
-    a.length === b.length &&
-    a.every((item, index) => {
-      const other = b[index]!
-      if (item.type === 'text') {
-        return other.type === 'text' && item.text === other.text && haveSameStyles(item.styles, other.styles)
-      }
-      if (item.type === 'link') {
-        return other.type === 'link' && item.href === other.href && isSameContent(item.content, other.content)
-      }
-      if (item.type === 'inlineImage') {
-        return other.type === item.type && haveSameProps(item.props, other.props)
-      }
-      return other.type === 'inlineMath' && item.props.expression === other.props.expression
-    })
-  )
-}
-
-function haveSameProps(a: InlineImageItem['props'], b: InlineImageItem['props']): boolean {
-  return (Object.keys(a) as (keyof typeof a)[]).every(name => a[name] === b[name])
-}
-
 const ALERT_START = /^\[!(?:NOTE|TIP|IMPORTANT|WARNING|CAUTION)\]/
-const STYLE_ELEMENTS: [style: string, element: string][] = [
-  ['bold', 'strong'],
-  ['italic', 'em'],
-  ['strike', 'del'],
-  ['code', 'code'],
-  ['highlight', 'mark'],
-  ['keyboard', 'kbd'],
-  ['small', 'small'],
-  ['subscript', 'sub'],
-  ['superscript', 'sup'],
-  ['underline', 'u'],
-]
 const INLINE_TAGS = ['a', 'abbr', 'img', 'span', ...STYLE_ELEMENTS.map(([, element]) => element)]
 
 const BLOCK_START = new RegExp(
@@ -379,35 +346,6 @@ function escapeLines(text: string, place: TextPlace): string {
     .join('\n')
 }
 
-/** Inline HTML in which no character is left that Markdown could take for a mark. */
-function asHtml(items: readonly InlineItem[]): string {
-  // Elsewhere these two are harmless, but here "2)" begins a list and ":" a definition.
-  const html = items
-    .map(item => itemHtml(item))
-    .join('')
-    .replace(/^(\d*)([):])/, (_, digits, mark) => `${digits}&#${mark.charCodeAt(0)};`)
-  // Blanks at the ends of a line would be cut off; a line of blanks or a lone line break would be no text at all.
-  const kept = html.replace(BLANKS_AT_ENDS, blanksAsEntities)
-  return /^(?:&nbsp;|&#32;|&#9;|\s|<br>)*$/.test(kept) ? `<span>${kept}</span>` : kept
-}
-
-const BLANKS_AT_ENDS = /(?<![ \t])[ \t]+(?=\\\n|<br>|$)|(?<=^|\\\n|<br>)[ \t]+/g
-
-function blanksAsEntities(blanks: string): string {
-  return blanks.replace(/ /g, '&#32;').replace(/\t/g, '&#9;')
-}
-
-function itemHtml(item: InlineItem, escapeText = escapeHtmlText): string {
-  if (item.type === 'inlineMath') {
-    return `<span data-corvana-inline-math="${escapeAttribute(item.props.expression)}"></span>`
-  }
-  if (item.type === 'inlineImage') return imageHtml(item.props)
-  if (item.type === 'link') {
-    return `<a href="${escapeAttribute(item.href)}">${item.content.map(part => itemHtml(part, escapeText)).join('')}</a>`
-  }
-  return styledHtml(escapeText(item.text), item.styles)
-}
-
 /** A bare address ends with a blank, or with marks before one, and begins behind a blank, which a line can't begin with. */
 function standsApart(items: readonly InlineItem[], index: number): boolean {
   const textOf = (start: number, end: number) =>
@@ -427,54 +365,4 @@ function sparingHtml(item: InlineItem): string {
   // Of footnotes beside each other the numbers are one text.
   const isFootnote = item.type === 'text' && item.styles.superscript && /^(?:\[[^[\]\s]+\])+$/.test(item.text)
   return isFootnote ? item.text.replaceAll('[', '[^') : itemHtml(item)
-}
-
-function imageHtml({ caption, height, href, name, url, width }: InlineImageItem['props']): string {
-  const attributes = { src: url, alt: name, title: caption, width: width || '', height: height || '' }
-  const written = Object.entries(attributes)
-    .filter(([, value]) => value !== '')
-    .map(([key, value]) => ` ${key}="${escapeAttribute(String(value))}"`)
-  const image = `<img${written.join('')}>`
-  return href ? `<a href="${escapeAttribute(href)}">${image}</a>` : image
-}
-
-function styledHtml(text: string, styles: InlineStyles): string {
-  return tagsOfStyles(styles).reduceRight((html, tag) => wrapped(html, tag), text)
-}
-
-/** The tags of a text, the outermost first. */
-function tagsOfStyles(styles: InlineStyles): string[] {
-  const tags = STYLE_ELEMENTS.filter(([style]) => styles[style]).map(([, element]) => element)
-  const { abbreviation } = styles
-  return typeof abbreviation === 'string' ? [...tags, `abbr title="${escapeAttribute(abbreviation)}"`] : tags
-}
-
-const wrapped = (html: string, tag: string) => `<${tag}>${html}</${/^\w+/.exec(tag)![0]}>`
-
-const HTML_ENTITIES: Record<string, string> = {
-  '\n': '<br>',
-  '\u00a0': '&nbsp;',
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&#39;',
-}
-
-function escapeHtmlText(text: string): string {
-  // The dollar sign would make a formula, the colon of "://" a link.
-  return text.replace(/[\n\u00a0&<>"'\\`*_[\]{}#+.!|~^=$-]|:(?=\/\/)/g, escapeCharacter)
-}
-
-/** Of several blanks HTML shows one. */
-const escapeMarkup = (text: string) =>
-  text.replace(/[\n\u00a0&<>]/g, escapeCharacter).replace(/(?<= ) /g, '&nbsp;')
-
-function escapeAttribute(text: string): string {
-  // A pipe would end a table's cell.
-  return text.replace(/[&<>"'|]/g, escapeCharacter).replace(/\n/g, '&#10;')
-}
-
-function escapeCharacter(character: string): string {
-  return HTML_ENTITIES[character] ?? `&#${character.charCodeAt(0)};`
 }

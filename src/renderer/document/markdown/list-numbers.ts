@@ -1,5 +1,5 @@
 import { isListItemType } from '../blocks/document-defaults.ts'
-import type { Piece } from './run-writer.ts'
+import type { Piece } from './pieces.ts'
 
 interface Item {
   delimiter: string

@@ -1,22 +1,20 @@
 import type { Token, Tokens } from 'marked'
 import { type StoredDocumentParts, splitDocumentHead, splitTrailers } from '../../../shared/document/index.ts'
 import {
-  type BlockMaker,
   type BlockRecord,
   type BlockSchemaSource,
   createBlockMaker,
   type InlineItem,
-  toInlineItems,
 } from '../blocks/block-record.ts'
 import { DEFAULT_CALLOUT_EMOJI, normalizeCallouts, readAlertMarker } from '../blocks/callout.ts'
 import { forceListItemsLeftAligned } from '../blocks/document-defaults.ts'
-import { VIDEO_NAME } from '../blocks/media-fences.ts'
 import { applyColors, applyTableWidths } from './block-state.ts'
 import { readCode } from './code-reader.ts'
-import { DocumentLexer, displayMathReader, showBlanks } from './document-lexer.ts'
+import { DocumentLexer, showBlanks } from './document-lexer.ts'
 import { readHtml } from './html-reader.ts'
-import { InlineBuilder } from './inline-builder.ts'
-import { linkedLineCount, MAX_LINKED_LINES, plainText, readInline } from './inline-reader.ts'
+import { readInline } from './inline-reader.ts'
+import { readParagraphLines } from './line-reader.ts'
+import { countLineEnds, emptyParagraphs, PieceCollector, type ReadPiece } from './pieces.ts'
 import type { ReaderContext } from './reader-context.ts'
 import { storedAlert } from './stored-form.ts'
 import { type CellText, tableBlock } from './table-blocks.ts'
@@ -28,17 +26,6 @@ export interface MarkdownReaderOptions {
   /** Off for pasted text: there a leading "---" is a divider. */
   stripFrontmatter?: boolean
   onTiming?: (stage: MarkdownStage, milliseconds: number) => void
-}
-
-/** A part of a text, and what it was read as. */
-export interface ReadPiece {
-  /** The line ends above it, with blank lines. */
-  gap: string
-  /** What the blank lines were read as. */
-  emptyParagraphs: BlockRecord[]
-  text: string
-  /** None for what shows nowhere, such as a comment. */
-  blocks: BlockRecord[]
 }
 
 export interface ReadMarkdown {
@@ -202,45 +189,6 @@ function* readTopLevel(tokens: Token[], context: DocumentContext): Generator<voi
   return pieces.end()
 }
 
-/** Sets the blank lines between the parts of a text apart from them: there, they can be empty paragraphs. */
-class PieceCollector {
-  readonly #pieces: ReadPiece[] = []
-  #gap = ''
-  #hasBlocks = false
-
-  constructor(private readonly make: BlockMaker) {}
-
-  add(raw: string, blocks: BlockRecord[]): void {
-    const seen = raw.trimEnd()
-    if (!seen && blocks.length === 0) {
-      this.#gap += raw
-      return
-    }
-    const lineEnd = raw.indexOf('\n', seen.length)
-    const end = lineEnd === -1 ? raw.length : lineEnd
-    this.#push(raw.slice(0, end), blocks)
-    this.#gap = raw.slice(end)
-    this.#hasBlocks ||= blocks.length > 0
-  }
-
-  end(): ReadPiece[] {
-    this.#push('', [])
-    return this.#pieces
-  }
-
-  #push(text: string, blocks: BlockRecord[]): void {
-    const lineEnds = countLineEnds(this.#gap)
-    // The first line end closes the line before, the second makes the blank line that separates blocks.
-    const emptyCount = this.#pieces.length === 0 ? lineEnds : this.#hasBlocks ? lineEnds - 2 : 0
-    this.#pieces.push({
-      blocks,
-      emptyParagraphs: emptyParagraphs(emptyCount, this.make),
-      gap: showBlanks(this.#gap),
-      text: showBlanks(text),
-    })
-  }
-}
-
 /** Blocks inside list items and quotes. Their lines wrap as other programs wrap them. */
 function readNested(tokens: Token[], context: DocumentContext): BlockRecord[] {
   return tokens.flatMap(token => readBlock(token, context))
@@ -294,101 +242,6 @@ function readBlock(token: Token, context: DocumentContext): BlockRecord[] {
 
 function readHeading(level: number, text: string, { lexer, make }: DocumentContext): BlockRecord {
   return make('heading', { level }, readInline(lexer.inline(text), true) as InlineItem[])
-}
-
-const SPACE_ENTITIES = /^\s*(?:(?:&nbsp;|&ensp;|&emsp;|&thinsp;|&#32;|&#x20;)\s*)+$/i
-const EMPTY_PARAGRAPH = /^\s*<br data-corvana-empty-paragraph>\s*$/
-const FOOTNOTE = /^ {0,3}(\[\^[^\]\s]+\]):[ \t]*(?![ \t])(.*)$/
-const DEFINITION = /^ {0,3}:[ \t]+(\S.*)$/
-const HARD_BREAK = /(?: {2}|(?:^|[^\\])(?:\\\\)*\\)$/
-
-/** Every line of a paragraph is a block of its own, unless a line break or an address holds it to the next. */
-function* readParagraphLines(
-  raw: string,
-  context: DocumentContext,
-  pieces: PieceCollector,
-): Generator<void, void> {
-  const { lexer, make } = context
-  const lines = raw.replace(/(?<!\n)\n+$/, '').split('\n')
-  const displayMathAt = displayMathReader(lines)
-  for (let index = 0; index < lines.length; ) {
-    const start = index
-    const blocks: BlockRecord[] = []
-    const line = lines[index]!
-    const definition = DEFINITION.exec(lines[index + 1] ?? '')
-    const footnote = FOOTNOTE.exec(line)
-    const math = displayMathAt(index)
-    if (SPACE_ENTITIES.test(line) || !line.trim()) {
-      index++
-    } else if (EMPTY_PARAGRAPH.test(line)) {
-      blocks.push(make('paragraph', {}, []))
-      index++
-    } else if (math) {
-      blocks.push(make('codeBlock', { language: 'latex', displayMath: true }, toInlineItems(math.formula)))
-      index += math.raw.replace(/\n$/, '').split('\n').length
-    } else if (footnote) {
-      const builder = new InlineBuilder()
-      builder.add([
-        { type: 'text', text: showBlanks(footnote[1]!.replace('^', '')), styles: { superscript: true } },
-      ])
-      builder.text(' ')
-      blocks.push(...textBlocks([...builder.pieces, ...readInline(lexer.inline(footnote[2]!))], make))
-      index++
-    } else if (definition) {
-      blocks.push(...readDefinition(line, definition[1]!, context))
-      index += 2
-    } else {
-      let count = 1
-      for (let joined = 1; joined > 0 && index + count < lines.length; count += joined) {
-        const last = index + count - 1
-        const isOneRow =
-          HARD_BREAK.test(lines[last]!) || (isBadges(lines[last]!) && isBadges(lines[last + 1]!))
-        joined = isOneRow ? 1 : linkedLineCount(lines.slice(last, last + MAX_LINKED_LINES), lexer) - 1
-      }
-      blocks.push(...readLine(lines.slice(index, index + count), context))
-      index += count
-    }
-    const end = index < lines.length ? '\n' : raw.slice(lines.join('\n').length)
-    pieces.add(lines.slice(start, index).join('\n') + end, blocks)
-    yield
-  }
-}
-
-/** Small pictures with links stand side by side on a page, whatever lines they are written in. */
-const isBadges = (line: string) =>
-  /^[ \t]*\[!\[/.test(line) &&
-  /^(?:\s*\[!\[[^\]]*\](?:\([^)]*\)|\[[^\]]*\])\](?:\([^)]*\)|\[[^\]]*\]))+\s*$/.test(line)
-
-const ASSET_LINE = /^(!?)\[((?:\\.|[^\]\\])*)\]\((asset:[^\s)]+)\)\s*$/
-
-function readLine(lines: string[], { lexer, make }: DocumentContext): BlockRecord[] {
-  const text = lines.join('\n')
-  const [, isImage, label, url] = ASSET_LINE.exec(text) ?? []
-  if (url) {
-    const name = plainText(lexer.inline(label!))
-    if (VIDEO_NAME.test(name)) return [make('video', { name, url })]
-    if (!isImage) return [make('file', { name, url })]
-  }
-  const indent = /^ {0,3}/.exec(text)![0].length
-  const pieces = readInline(lexer.inline(text.slice(indent).trimEnd()))
-  if (indent === 0) return textBlocks(pieces, make)
-  const builder = new InlineBuilder()
-  builder.text(' '.repeat(indent))
-  const isText = pieces.every(piece => piece.type !== 'media')
-  return textBlocks(
-    isText ? joinInline([builder.pieces as InlineItem[], pieces as InlineItem[]], '') : pieces,
-    make,
-  )
-}
-
-function readDefinition(term: string, definition: string, { lexer, make }: DocumentContext): BlockRecord[] {
-  const builder = new InlineBuilder()
-  builder.open({ style: 'bold' })
-  builder.add(readInline(lexer.inline(term.trim()), true) as InlineItem[])
-  builder.close(1)
-  builder.lineBreak()
-  builder.add(readInline(lexer.inline(definition.trim()), true) as InlineItem[])
-  return textBlocks(builder.pieces, make)
 }
 
 const EMPTY_TASK = /^\[([ xX])\]$/
@@ -477,16 +330,8 @@ function readTable(table: Tokens.Table, { lexer, make }: DocumentContext): Block
   )
 }
 
-function emptyParagraphs(count: number, make: BlockMaker): BlockRecord[] {
-  return Array.from({ length: Math.max(0, count) }, () => make('paragraph', {}, []))
-}
-
 function trailingBlanks(text: string): string {
   return text.slice(text.trimEnd().length)
-}
-
-function countLineEnds(text: string): number {
-  return text.split('\n').length - 1
 }
 
 /** A callout that was copied in the file brings its blocks' ids twice. */

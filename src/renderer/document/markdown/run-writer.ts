@@ -2,22 +2,10 @@ import type { BlockRecord } from '../blocks/block-record.ts'
 import { alertMarkerFor } from '../blocks/callout.ts'
 import { isListItemType } from '../blocks/document-defaults.ts'
 import type { DocumentLexer } from './document-lexer.ts'
-import type { ReadPiece } from './markdown-reader.ts'
 import { BlockWriter, separator } from './markdown-writer.ts'
+import { isShown, type Piece, textOf } from './pieces.ts'
 import { inTheirSpelling, lineByLine } from './spelling.ts'
 import { partToFind, unpairedMarks, unseenIn, withTheirAddresses } from './unseen-marks.ts'
-
-/** A block as the editor holds it. The editor gives the same object until the block changes. */
-export interface ShownBlock {
-  children?: readonly ShownBlock[]
-  id: string
-  type?: string
-}
-
-export interface Piece extends ReadPiece {
-  /** The editor's blocks for it, first the empty paragraphs, as they were when they said what it says. */
-  shown: readonly ShownBlock[]
-}
 
 /** A block, or a piece that stands as it was written. */
 export interface Part {
@@ -184,15 +172,6 @@ interface Way {
   isApart?: boolean
   writer?: BlockWriter
 }
-
-export const textOf = (pieces: readonly ReadPiece[]): string =>
-  pieces.map(({ gap, text }) => gap + text).join('')
-
-export function isEmptyParagraph({ content, type }: BlockRecord): boolean {
-  return type === 'paragraph' && Array.isArray(content) && content.length === 0
-}
-
-const isShown = ({ blocks }: Piece) => blocks.length > 0
 
 /** Of the gaps around what has gone the widest stays: it may have kept two paragraphs apart. */
 function withoutGone({ above, below, pieces, unused }: Run): string {

@@ -1,17 +1,9 @@
 import { isEqual } from '../../../shared/merge-lists.ts'
 import type { BlockMaker, BlockRecord } from '../blocks/block-record.ts'
-import type { ReadMarkdown, ReadPiece } from './markdown-reader.ts'
+import type { ReadMarkdown } from './markdown-reader.ts'
 import { findParts, stretches } from './merge-changes.ts'
-import {
-  gapKey,
-  isEmptyParagraph,
-  type Part,
-  type Piece,
-  type Run,
-  type RunWriter,
-  type ShownBlock,
-  type Side,
-} from './run-writer.ts'
+import { isAlert, isEmptyParagraph, type Piece, type ShownBlock } from './pieces.ts'
+import { gapKey, type Part, type Run, type RunWriter, type Side } from './run-writer.ts'
 import { storedAlert, storedForm, withFirstNumbers } from './stored-form.ts'
 
 export interface Reading {
@@ -193,8 +185,6 @@ function pieceBeside(runs: readonly Run[]): Piece | undefined {
 }
 
 const ownBlocks = ({ emptyParagraphs, shown }: Piece) => shown.slice(emptyParagraphs.length)
-
-export const isAlert = ({ text }: ReadPiece) => /^ {0,3}>[ \t]*\[!\w+\]/.test(text)
 
 /** From the one at a place to those that are farthest from it; of two that are as near the one above comes first. */
 function nearest<Item>(items: readonly Item[], at: number): Item[] {

@@ -1,4 +1,4 @@
-import type { ReadPiece } from './markdown-reader.ts'
+import type { ReadPiece } from './pieces.ts'
 
 const LABEL = /^\s*(\[(?:\\.|[^\]\\])+\]):/
 /** Of a link that has its address with it. */

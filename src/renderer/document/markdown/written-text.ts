@@ -14,12 +14,11 @@ import {
 import { colorsOf, tableWidthsOf } from './block-state.ts'
 import { LineEnds } from './line-ends.ts'
 import { withNumbersAsShown } from './list-numbers.ts'
-import { type ReadPiece, readingOfMarkdown, readMarkdown } from './markdown-reader.ts'
+import { readingOfMarkdown, readMarkdown } from './markdown-reader.ts'
 import { blocksToStoredMarkdown, withFrontMatter } from './markdown-writer.ts'
 import { PieceEditor } from './piece-editor.ts'
-import { isEmptyParagraph, type Piece, type ShownBlock, textOf } from './run-writer.ts'
+import { isAlert, isEmptyParagraph, type Piece, type ReadPiece, type ShownBlock, textOf } from './pieces.ts'
 import { storedForm, withFirstNumbers } from './stored-form.ts'
-import { isAlert } from './stretch-writer.ts'
 import { unusedLabels } from './unused-labels.ts'
 
 /** What was written for a document, and all that is needed to go on from there. */
