@@ -11,8 +11,8 @@ import {
 import { canonicalCodeLanguage } from '../blocks/code-languages.ts'
 import { documentPlaceOf } from '../document-place.ts'
 import type { DocumentEditor } from '../document-schema.ts'
-import { htmlToBlocks } from '../markdown/html-reader.ts'
 import { markdownToBlocks } from '../markdown/markdown-reader.ts'
+import { htmlToBlocks } from './copied-html.ts'
 
 /** What was copied, as a document takes it. Only here is known what each program puts on the clipboard. */
 export interface Copied {

@@ -8,9 +8,9 @@ import {
   toInlineItems,
 } from '../blocks/block-record.ts'
 import { canonicalCodeLanguage, DISPLAY_MATH_LANGUAGE } from '../blocks/code-languages.ts'
+import { readFencePayload } from '../blocks/fence-payload.ts'
 import { readGalleryDocument } from '../blocks/gallery.ts'
 import { linkPreviewDisplay, parseLinkPreviewJson, toLinkPreviewProps } from '../blocks/link-preview.ts'
-import { readFencePayload } from './fence-payload.ts'
 import type { ReaderContext } from './reader-context.ts'
 
 /** Reads a code block: real code, or one of the blocks that are stored as such. */

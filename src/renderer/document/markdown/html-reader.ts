@@ -1,14 +1,6 @@
 import { placeCells } from '../../base/merged-cells.ts'
-import {
-  type BlockRecord,
-  type BlockSchemaSource,
-  createBlockMaker,
-  type InlineItem,
-} from '../blocks/block-record.ts'
+import type { BlockRecord, InlineItem } from '../blocks/block-record.ts'
 import { readCode } from './code-reader.ts'
-import { noteColors } from './copied-colors.ts'
-import { tidyCopied } from './copied-html.ts'
-import { DocumentLexer } from './document-lexer.ts'
 import { BLOCK_TAGS } from './html-text.ts'
 import { InlineBuilder, type InlinePiece } from './inline-builder.ts'
 import { openTag } from './inline-reader.ts'
@@ -24,15 +16,8 @@ export function readHtml(html: string, context: ReaderContext): BlockRecord[] {
   return readElement(parseHtml(html), {}, context)
 }
 
-export function htmlToBlocks(source: BlockSchemaSource, html: string): BlockRecord[] {
-  const root = parseHtml(html)
-  noteColors(root)
-  tidyCopied(root)
-  return readElement(root, {}, { lexer: new DocumentLexer(), make: createBlockMaker(source), source })
-}
-
-function parseHtml(html: string): Element {
-  // Without a window of its own a document neither loads pictures nor runs scripts.
+/** Without a window of its own a document neither loads pictures nor runs scripts. */
+export function parseHtml(html: string): Element {
   inertDocument ??= document.implementation.createHTMLDocument('')
   const root = inertDocument.createElement('div')
   root.innerHTML = html
@@ -50,7 +35,7 @@ interface Surroundings {
   href?: string
 }
 
-function readElement(element: Element, outer: Surroundings, context: ReaderContext): BlockRecord[] {
+export function readElement(element: Element, outer: Surroundings, context: ReaderContext): BlockRecord[] {
   const surroundings = { ...outer, alignment: alignmentOf(element) ?? outer.alignment }
   const blocks: BlockRecord[] = []
   let builder = startText(surroundings)

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { diagramMarks } from '../blocks/diagram-marks.ts'
+import { htmlToBlocks } from '../clipboard/copied-html.ts'
 import { createDocumentEditor } from '../document-schema.ts'
 import { typedLink } from '../typed-links.ts'
 import { DocumentLexer } from './document-lexer.ts'
-import { htmlToBlocks } from './html-reader.ts'
 import { markdownToBlocks } from './markdown-reader.ts'
 import { blocksToStoredMarkdown } from './markdown-writer.ts'
 

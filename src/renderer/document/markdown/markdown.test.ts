@@ -10,8 +10,8 @@ import {
   inlineText,
   type TableContentRecord,
 } from '../blocks/block-record.ts'
+import { htmlToBlocks } from '../clipboard/copied-html.ts'
 import { createDocumentEditor } from '../document-schema.ts'
-import { htmlToBlocks } from './html-reader.ts'
 import { markdownToBlocks } from './markdown-reader.ts'
 import { blocksToStoredMarkdown } from './markdown-writer.ts'
 import { tableBlock } from './table-blocks.ts'

@@ -1,5 +1,17 @@
+import { type BlockRecord, type BlockSchemaSource, createBlockMaker } from '../blocks/block-record.ts'
+import { DocumentLexer } from '../markdown/document-lexer.ts'
+import { parseHtml, readElement } from '../markdown/html-reader.ts'
+import { noteColors } from './copied-colors.ts'
+
+export function htmlToBlocks(source: BlockSchemaSource, html: string): BlockRecord[] {
+  const root = parseHtml(html)
+  noteColors(root)
+  tidyCopied(root)
+  return readElement(root, {}, { lexer: new DocumentLexer(), make: createBlockMaker(source), source })
+}
+
 /** What was copied from a page. How it looked there, which browsers write into it, is the page's and not the text's. */
-export function tidyCopied(root: Element): void {
+function tidyCopied(root: Element): void {
   // Before the style is changed: browsers then forget what they don't know in it.
   for (const item of root.querySelectorAll('p[style*="mso-list"]'))
     if (root.contains(item)) readListFrom(item)

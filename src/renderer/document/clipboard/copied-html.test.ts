@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { InlineItem } from '../blocks/block-record.ts'
 import { createDocumentEditor } from '../document-schema.ts'
-import { htmlToBlocks } from './html-reader.ts'
-import { blocksToStoredMarkdown } from './markdown-writer.ts'
+import { blocksToStoredMarkdown } from '../markdown/markdown-writer.ts'
+import { htmlToBlocks } from './copied-html.ts'
 
 const editor = createDocumentEditor()
 

@@ -9,8 +9,8 @@ import {
   type TextItem,
   textItem,
   toInlineItems,
-} from '../blocks/block-record.ts'
-import { isAllowedLinkAddress } from '../blocks/link-address.ts'
+} from './block-record.ts'
+import { isAllowedLinkAddress } from './link-address.ts'
 
 /** A whole block, with what is in it, in one line of a code block. */
 
