@@ -34,6 +34,8 @@ export interface Run {
   moved: ReadonlySet<Piece>
   now: Side
   old: Side
+  /** Those whose blocks are still shown, here or elsewhere, and say something else. */
+  rewritten: ReadonlySet<Piece>
   unused?: string
 }
 
@@ -187,7 +189,11 @@ function withoutGone({ above, below, pieces, unused }: Run): string {
 }
 
 /** What no block shows of that which stood there is kept beside it, if it has no place in the new text. */
-function withUnseen(text: string, { above, below, moved, now, pieces }: Run, areLines: boolean): string {
+function withUnseen(
+  text: string,
+  { above, below, moved, now, pieces, rewritten }: Run,
+  areLines: boolean,
+): string {
   let rest = text
   const isMissing = (unseen: string) => {
     const part = partToFind(unseen)
@@ -202,7 +208,7 @@ function withUnseen(text: string, { above, below, moved, now, pieces }: Run, are
     return own.filter(isMissing).map(line => ({ isAbove: place <= first && !line.startsWith('</'), line }))
   })
   // Comments go along with a line that was deleted as a whole.
-  const edited = now.parts.length > 0 ? staying.filter(isShown) : []
+  const edited = staying.filter(piece => isShown(piece) && (now.parts.length > 0 || rewritten.has(piece)))
   const words = edited.flatMap(piece => unseenIn(piece.text)).filter(isMissing)
   if (lines.length + words.length === 0) return text
 

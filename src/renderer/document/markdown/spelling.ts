@@ -4,8 +4,8 @@ import { findAlike, findParts, mergeChanges } from './merge-changes.ts'
 import { COMMENT, TAG } from './unseen-marks.ts'
 
 /**
- * People write the same thing in many ways: other marks, wrapped lines, comments, columns in line. So an edited text is
- * merged of three: ours before the edit, ours after it, and theirs.
+ * People write the same thing in many ways: other marks, wrapped lines, comments, columns in line. So what was edited is put
+ * together from three texts: as we write it without the edit, as we write it with it, and as they have written it.
  */
 
 const TOKEN = new RegExp(`${COMMENT}|${TAG}|&#?\\w+;|[\\p{L}\\p{N}]+|[\\s\\S]`, 'giu')
@@ -48,9 +48,7 @@ export function* inTheirSpelling(ours: string, edited: string, theirs: string): 
   ]
   for (const { isFirst, isFromEnd, staysAround } of [
     { isFirst: isOpening, isFromEnd: true },
-    { isFirst: isOpening, isFromEnd: false },
     { isFirst: isBlock, isFromEnd: false },
-    { isFirst: () => true, isFromEnd: false },
     // Tags around words that go may hold others, too.
     { isFirst: isOpening, isFromEnd: true, staysAround: true },
   ]) {

@@ -97,6 +97,7 @@ export class StretchWriter {
       }
     }
     const kept = new Set(shown.parts.map(({ piece }) => piece))
+    const ids = new Set(idsIn(now))
     const places = new Map<Piece | undefined, number>(old.map((piece, place) => [piece, place]))
     const found = findParts(
       old.map((piece, place) => ({ key: kept.has(piece) ? `${place}` : 'gone' })),
@@ -119,6 +120,9 @@ export class StretchWriter {
         gaps,
         moved: new Set(pieces.filter(piece => kept.has(piece))),
         now: { emptyCount, parts },
+        rewritten: new Set(
+          pieces.filter(piece => !kept.has(piece) && ownBlocks(piece).some(({ id }) => ids.has(id))),
+        ),
         old: this.#sideOf(pieces, below, kept, parts.length === 0),
         pieces,
         unused,
@@ -183,6 +187,9 @@ function pieceBeside(runs: readonly Run[]): Piece | undefined {
   const below = [...runs.filter(isChanged), ...runs].map(({ below }) => below)
   return [...moved, ...below].find(piece => piece && piece.blocks.length > 0)
 }
+
+const idsIn = (blocks: readonly ShownBlock[]): string[] =>
+  blocks.flatMap(({ children = [], id }) => [id, ...idsIn(children)])
 
 const ownBlocks = ({ emptyParagraphs, shown }: Piece) => shown.slice(emptyParagraphs.length)
 

@@ -4,8 +4,9 @@ import { writeAddress } from './inline-writer.ts'
 
 /** What stands in a text and in no block. */
 
-/** Code between backticks, which may hold a few others. */
-const CODE = '(?<!`)(`+)(?!`)[^`]+(?:(?!\\1(?!`))`+[^`]+){0,3}(?<!`)\\1(?!`)'
+const CODE_TEXT = '(?:(?!\\n[ \\t]*\\n)[^`])+'
+/** Code between backticks, which may hold a few others, and ends with its paragraph at the latest. */
+const CODE = `(?<!\`)(\`+)(?!\`)${CODE_TEXT}(?:(?!\\1(?!\`))\`+${CODE_TEXT}){0,3}(?<!\`)\\1(?!\`)`
 /** Before a sign that no backslash takes away. Two of them are one that is shown. */
 const UNESCAPED = String.raw`(?<!(?<!\\)\\(?:\\\\)*)`
 export const COMMENT = '<!--(?:(?!<!--|-->)[\\s\\S])*-->'
@@ -20,6 +21,8 @@ export function unseenIn(text: string): string[] {
   if (!text.includes('<')) return []
   return [...text.matchAll(UNSEEN)].flatMap(([, , unseen, tag]) => {
     const [name] = (!/^<(?:abbr|img)/i.test(tag ?? '') && NAME.exec(tag ?? '')) || []
+    // Our own one, which only keeps two things apart.
+    if (unseen === '<!-- -->') return []
     return unseen ?? (name ? `<a${name}></a>` : [])
   })
 }

@@ -34,7 +34,18 @@ const MAX_VERSIONS = 10
 
 /**
  * The text of an open document. Whoever wrote it may have used other marks and line breaks than we do, and things that no
- * block shows. So an edit changes what it is about, and everything else stays as it was written.
+ * block shows. An edit loses and doubles nothing of it, and leaves all lines alone that it isn't about. Its own line is
+ * written as it was where that is easy, else in our own marks, with what no block shows kept beside it.
+ *
+ * What makes it safe: each text that is tried is read again, and taken only if it says what the editor shows.
+ *
+ * 1. `PieceEditor` (piece-editor.ts) finds the pieces of the text whose blocks have changed, and some around them.
+ * 2. `StretchWriter` tries texts for what lies between the pieces that stay, until all of it is read as it has to be.
+ * 3. `RunWriter` makes these texts: in their spelling (spelling.ts), then as `BlockWriter` writes (markdown-writer.ts).
+ *
+ * A new mark of Markdown needs nothing here. The lexer (document-lexer.ts) has to know it, `readInline` (inline-reader.ts) to
+ * make a style or an item of it, and `InlineWriter` (inline-writer.ts) to write that; for a new kind of block these are
+ * `readBlock` (markdown-reader.ts) and `BlockWriter`.
  */
 export class WrittenText {
   /** What was read. */
