@@ -649,6 +649,28 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     },
     '* [a](/b "c if `d`.")\n  * if [e](/f "g")\n',
   ],
+  [
+    'one of several texts in a block of HTML, which goes',
+    'One\n\n<dd><p>Two.</p>\n</dd>\n<dt id="b">Three</dt>\n\nFour\n',
+    () => editor.removeBlocks([blockWith('Two.').id]),
+    'One\n\n<dd><p></p>\n</dd>\n<dt id="b">Three</dt>\n\nFour\n',
+  ],
+  [
+    'a blank line above a heading with a line below it',
+    '\n2017-04-04\n===\nOne\n__two__\n',
+    () => replace('One', 'Two'),
+    '\n2017-04-04\n===\nTwo\n__two__\n',
+  ],
+  [
+    'a comment in a line that goes into an item further down',
+    '__One__ <!-- a -->\n\nTwo\n\n* Three\n',
+    () => {
+      const one = editor.document[0]!
+      editor.removeBlocks([one.id])
+      editor.updateBlock(blockWith('Three').id, { children: [one] } as never)
+    },
+    '<!-- a -->\n\nTwo\n\n* Three\n\n  **One**\n',
+  ],
 ])('an edit leaves the rest as it was written: %s', (_, before, edit, after) => {
   const written = open(before)
   expect(written.write(editor.document)).toBe(before)
