@@ -62,7 +62,7 @@ export class BlockWriter {
   writeBlocks(blocks: BlockRecord[], { bullet = '-', firstNumber }: ListLook = {}): string {
     this.#bullet = bullet
     const numbers = listNumbers(blocks, firstNumber)
-    const texts = blocks.map((block, index) => this.#write(block, numbers[index]!))
+    const texts = blocks.map((block, index) => this.#writeTop(block, numbers[index]!))
     this.#separateLinks(blocks, texts)
     let written = ''
     for (const [index, text] of texts.entries()) {
@@ -84,6 +84,16 @@ export class BlockWriter {
         texts[index] = this.#inline.writeApart(text, blocks[index]!.content as InlineItem[])
       }
     }
+  }
+
+  /** Up to three blanks make no code of a line, so they can stand as they are: an address is one behind them. */
+  #writeTop(block: BlockRecord, number: number): string {
+    const [first, ...rest] = Array.isArray(block.content) ? block.content : []
+    const isLine = this.way === 'sparing' && block.type === 'paragraph' && first?.type === 'text'
+    const blanks = isLine && !first.styles.code && /^ {1,3}(?! )/.exec(first.text)?.[0]
+    if (!blanks) return this.#write(block, number)
+    const text = first.text.slice(blanks.length)
+    return blanks + this.#writeParagraph(text ? [{ ...first, text }, ...rest] : rest)
   }
 
   #write(block: BlockRecord, number: number): string {

@@ -213,7 +213,10 @@ function withUnseen(
   if (lines.length + words.length === 0) return text
 
   const [start] = BLANK_LINES.exec(text)!
-  const shown = text.slice(start.length).trimEnd()
+  const all = text.slice(start.length).trimEnd()
+  // Comments of a line stand in it, and not beside those below it.
+  const behind = textOf(staying.slice(staying.findLastIndex(isShown) + 1))
+  const shown = behind && all.endsWith(behind) ? all.slice(0, -behind.length) : all
   const linesAt = (isWanted: boolean) =>
     lines.filter(({ isAbove }) => isAbove === isWanted).map(({ line }) => line)
   const whole = [

@@ -363,7 +363,7 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
       const link = { type: 'link', href: 'http://www.a.bc', content: 'www.a.bc' }
       insertBelow('One', { type: 'paragraph', content: [{ type: 'text', text: ' ', styles: {} }, link] })
     },
-    'One\n&#32;[www.a.bc](http://www.a.bc)\n',
+    'One\n www.a.bc\n',
   ],
   [
     'an alignment that the text itself tells',
