@@ -80,21 +80,12 @@ export class RunWriter {
 
   *#textsFor(run: Run, pieces: readonly Piece[]): Generator<string, void> {
     const { below, now, old } = run
-    const theirs = textOf(pieces) + (below?.gap ?? '')
     if (now.parts.length === 0 && now.emptyCount === old.emptyCount) {
       const isSame = old.parts.length === 0 && pieces.length === run.pieces.length
-      yield isSame ? theirs : withoutGone(run)
+      yield isSame ? textOf(pieces) + (below?.gap ?? '') : withoutGone(run)
       if (isSame) return
     }
-    // What stands around the texts stays, if they only change places with others.
-    const isFramed =
-      old.parts.length > 0 &&
-      old.parts[0]!.emptyCount === now.parts[0]?.emptyCount &&
-      old.emptyCount === now.emptyCount
-    const [first, last] = [pieces.findIndex(isShown), pieces.findLastIndex(isShown)]
-    const head = isFramed ? textOf(pieces.slice(0, first)) + pieces[first]!.gap : ''
-    const tail = isFramed ? textOf(pieces.slice(last + 1)) + (below?.gap ?? '') : ''
-    const core = theirs.slice(head.length, theirs.length - tail.length)
+    const { core, frames, isFramed } = frameOf(run, pieces)
     const write = (side: Side, writer = this.#sparing) => {
       const text = isFramed
         ? this.#writeParts(run, side, { writer }).text
@@ -102,22 +93,16 @@ export class RunWriter {
       return withTheirAddresses(text, core, this.lexer)
     }
     const [before, after] = [write(old), write(now)]
-    const wide = (gap: string) => (gap === '\n' ? '\n\n' : gap)
-    for (const [top, end] of isFramed
-      ? [
-          [head, tail],
-          [wide(head), below ? wide(tail) : tail],
-        ]
-      : [['', '']]) {
-      // Of an empty line nothing can stay, not even the blank behind its mark.
-      if (isFramed && !/\p{L}/u.test(core)) break
+    // Of an empty line nothing can stay, not even the blank behind its mark.
+    const hasWords = !isFramed || /\p{L}/u.test(core)
+    for (const { end, top } of hasWords ? frames : []) {
       for (const text of inTheirSpelling(before, after, core)) yield top + text + end
       if (core.includes('</'))
         for (const text of inTheirSpelling(write(old, this.#html), write(now, this.#html), core))
           yield top + text + end
       yield top + lineByLine(before, after, core) + end
     }
-    yield head + after + tail
+    yield frames[0]!.top + after + frames[0]!.end
     yield withTheirAddresses(this.#writeSide(run, now, { isApart: true }), core, this.lexer)
     yield this.#writeSide(run, now, { isApart: true, writer: this.#stored })
   }
@@ -173,6 +158,28 @@ export const gapKey = (above: Pick<Part, 'blocks'>, below: Pick<Part, 'blocks'>,
 interface Way {
   isApart?: boolean
   writer?: BlockWriter
+}
+
+/**
+ * What stands around the texts of a run stays, if they only change places with others: gaps, and what no block shows. In a
+ * second frame they have blank lines around them.
+ */
+function frameOf({ below, now, old }: Run, pieces: readonly Piece[]) {
+  const theirs = textOf(pieces) + (below?.gap ?? '')
+  const isFramed =
+    old.parts.length > 0 &&
+    old.parts[0]!.emptyCount === now.parts[0]?.emptyCount &&
+    old.emptyCount === now.emptyCount
+  if (!isFramed) return { core: theirs, frames: [{ end: '', top: '' }], isFramed }
+  const [first, last] = [pieces.findIndex(isShown), pieces.findLastIndex(isShown)]
+  const top = textOf(pieces.slice(0, first)) + pieces[first]!.gap
+  const end = textOf(pieces.slice(last + 1)) + (below?.gap ?? '')
+  const wide = (gap: string) => (gap === '\n' ? '\n\n' : gap)
+  const frames = [
+    { end, top },
+    { end: below ? wide(end) : end, top: wide(top) },
+  ]
+  return { core: theirs.slice(top.length, theirs.length - end.length), frames, isFramed }
 }
 
 /** Of the gaps around what has gone the widest stays: it may have kept two paragraphs apart. */
