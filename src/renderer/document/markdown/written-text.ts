@@ -157,11 +157,6 @@ export class WrittenText {
     const known = countLast(this.#pieces.slice(Math.max(0, last)).flatMap(({ shown }) => shown))
     const count = countLast(document)
     if (count === 0) return document
-    // A line that was written as an empty one is none that waits.
-    const ids = new Set(document.slice(-count).map(({ id }) => id))
-    const isWritten = ({ emptyParagraphs, shown }: Piece) =>
-      shown.slice(emptyParagraphs.length).some(block => ids.has(block.id) && isEmpty(block))
-    if (this.#pieces.some(isWritten)) return document
     // Where nothing else is left, blank lines are none.
     if (count === document.length) return []
     return count === known + 1 ? document.slice(0, -1) : document
