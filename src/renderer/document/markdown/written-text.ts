@@ -15,11 +15,20 @@ import { colorsOf, tableWidthsOf } from './block-state.ts'
 import { LineEnds } from './line-ends.ts'
 import { withNumbersAsShown } from './list-numbers.ts'
 import { readingOfMarkdown, readMarkdown } from './markdown-reader.ts'
-import { blocksToStoredMarkdown, withFrontMatter } from './markdown-writer.ts'
+import { BlockWriter, withFrontMatter } from './markdown-writer.ts'
 import { PieceEditor } from './piece-editor.ts'
-import { isAlert, isEmptyParagraph, type Piece, type ReadPiece, type ShownBlock, textOf } from './pieces.ts'
+import {
+  isAlert,
+  isEmptyParagraph,
+  isShown,
+  type Piece,
+  type ReadPiece,
+  type ShownBlock,
+  textOf,
+} from './pieces.ts'
 import { storedForm, withFirstNumbers } from './stored-form.ts'
-import { unusedLabels } from './unused-labels.ts'
+import { unseenIn } from './unseen-marks.ts'
+import { isLabel, unusedLabels } from './unused-labels.ts'
 
 /** What was written for a document, and all that is needed to go on from there. */
 interface Version {
@@ -50,7 +59,6 @@ const MAX_VERSIONS = 10
 export class WrittenText {
   /** What was read. */
   readonly blocks: BlockRecord[]
-  readonly #source: BlockSchemaSource
   readonly #make: BlockMaker
   readonly #frontMatter: string
   /** What else stands above the first block: a byte order mark, and blank lines above the title. */
@@ -75,7 +83,6 @@ export class WrittenText {
     // Nothing may get lost between the pieces.
     const pieces = textOf(read) === parts.body ? read : wholePiece(parts.body, blocks)
     this.blocks = blocks
-    this.#source = source
     this.#make = createBlockMaker(source)
     this.#frontMatter = frontMatter
     this.#lead = lead
@@ -162,8 +169,14 @@ export class WrittenText {
     return count === known + 1 ? document.slice(0, -1) : document
   }
 
+  /** Where no other text says what is shown. What no block shows stands below it all. */
   #writeAnew(document: readonly ShownBlock[]): string {
-    const text = blocksToStoredMarkdown({ document, schema: this.#source.schema })
+    const blocks = storedForm(document, this.#make)
+    const unseen = this.#pieces
+      .filter(piece => !isLabel(piece))
+      .flatMap(piece => (isShown(piece) ? unseenIn(piece.text) : piece.text.trim() || []))
+    const body = [new BlockWriter().writeDocument(blocks), ...unseen.map(text => `${text}\n`)].join('\n')
+    const text = appendTrailers(body, tableWidthsOf(blocks), colorsOf(blocks))
     return this.#withHead(text, /^\ufeff?/.exec(this.#lead)![0])
   }
 
