@@ -31,7 +31,7 @@ class RemovedRecords {
     this.#editor = editor
   }
 
-  note({ removed }: Diff): void {
+  note({ removed, updated }: Diff): void {
     const editor = this.#editor
     for (const id of Object.keys(removed) as TLRecord['id'][]) {
       const record = editor.store.get(id)
@@ -40,7 +40,8 @@ class RemovedRecords {
       if (record?.typeName !== 'shape') continue
       this.#records.get(id)!.push(...editor.getBindingsInvolvingShape(record))
       // What others have put into it isn't taken away with it.
-      const theirs = editor.getSortedChildIdsForParent(record).filter(child => !(child in removed))
+      const isOwn = (child: TLShapeId) => child in removed || child in updated
+      const theirs = editor.getSortedChildIdsForParent(record).filter(child => !isOwn(child))
       if (theirs.length > 0) editor.reparentShapes(theirs, record.parentId)
     }
   }

@@ -186,6 +186,17 @@ test('undo takes back what was done by hand, and leaves what an agent has made o
   expect(JSON.stringify(editor.getShape(a)!.props)).toContain('Agent')
 })
 
+test('undo puts what was grouped back where it was', () => {
+  const ids = ['a', 'b', 'c'].map(name => `shape:${name}` as TLShapeId)
+  editor.createShapes(ids.map((id, place) => ({ id, type: 'geo', x: place * 300 })))
+  const before = ids.map(id => editor.getShape(id))
+  editor.markHistoryStoppingPoint()
+  editor.setCurrentTool('select').groupShapes([ids[0]!, ids[2]!])
+  expect(editor.getShape(ids[0]!)).not.toEqual(before[0])
+  editor.undo()
+  expect(ids.map(id => editor.getShape(id))).toEqual(before)
+})
+
 test('arrows join two shapes and follow them', async () => {
   const [a, b] = await Promise.all(
     [0, 500].map(x => call('canvas_create_shape', { kind: 'square', position: { x, y: 0 } })),
