@@ -39,6 +39,9 @@ export interface Run {
   unused?: string
 }
 
+/** A longer text, such as that of a large table, isn't compared sign by sign. */
+const MOST_COMPARED = 100_000
+
 /** Finds texts for what was edited. */
 export class RunWriter {
   /** Has HTML only for what needs it. */
@@ -93,11 +96,12 @@ export class RunWriter {
       return withTheirAddresses(text, core, this.lexer)
     }
     const [before, after] = [write(old), write(now)]
-    // Of an empty line nothing can stay, not even the blank behind its mark.
-    const hasWords = !isFramed || /\p{L}/u.test(core)
+    // Where they have no words there is nothing to keep, not even the blank behind the mark of an empty line.
+    const hasWords = /\p{L}/u.test(core)
     for (const { end, top } of hasWords ? frames : []) {
-      for (const text of inTheirSpelling(before, after, core)) yield top + text + end
-      if (core.includes('</'))
+      const isShort = after.length + core.length < MOST_COMPARED
+      if (isShort) for (const text of inTheirSpelling(before, after, core)) yield top + text + end
+      if (isShort && core.includes('</'))
         for (const text of inTheirSpelling(write(old, this.#html), write(now, this.#html), core))
           yield top + text + end
       yield top + lineByLine(before, after, core) + end
@@ -201,13 +205,16 @@ function withUnseen(
   { above, below, moved, now, pieces, rewritten }: Run,
   areLines: boolean,
 ): string {
-  let rest = text
-  const isMissing = (unseen: string) => {
-    const part = partToFind(unseen)
-    const isThere = rest.includes(part)
-    if (isThere) rest = rest.replace(part, () => '')
-    return !isThere
+  const missingFrom = (text: string) => {
+    let rest = text
+    return (unseen: string) => {
+      const part = partToFind(unseen)
+      const isThere = rest.includes(part)
+      if (isThere) rest = rest.replace(part, () => '')
+      return !isThere
+    }
   }
+  const isMissing = missingFrom(text)
   const staying = pieces.filter(piece => !moved.has(piece) && piece.text)
   const first = staying.findIndex(isShown)
   const lines = staying.flatMap((piece, place) => {
@@ -216,7 +223,7 @@ function withUnseen(
   })
   // Comments go along with a line that was deleted as a whole.
   const edited = staying.filter(piece => isShown(piece) && (now.parts.length > 0 || rewritten.has(piece)))
-  const words = edited.flatMap(piece => unseenIn(piece.text)).filter(isMissing)
+  const words = edited.flatMap(piece => unseenIn(piece.text)).filter(missingFrom(text))
   if (lines.length + words.length === 0) return text
 
   const [start] = BLANK_LINES.exec(text)!
