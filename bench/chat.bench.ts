@@ -134,7 +134,10 @@ it(`draws ${DELTAS} deltas while the user types`, async () => {
     }
     // From the press of a key until its letter is painted.
     new PerformanceObserver(list =>
-      delays.push(...list.getEntries().map(({ duration }) => duration)),
+      // The click that led there has events of its own.
+      delays.push(
+        ...list.getEntries().flatMap(({ duration, name }) => (name.startsWith('key') ? duration : [])),
+      ),
     ).observe({
       durationThreshold: 16,
       type: 'event',

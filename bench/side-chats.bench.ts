@@ -94,7 +94,10 @@ async function slowestLetter(): Promise<number> {
   await page.evaluate(() => {
     const delays: number[] = []
     new PerformanceObserver(list =>
-      delays.push(...list.getEntries().map(({ duration }) => duration)),
+      // The click that led there has events of its own.
+      delays.push(
+        ...list.getEntries().flatMap(({ duration, name }) => (name.startsWith('key') ? duration : [])),
+      ),
     ).observe({
       durationThreshold: 16,
       type: 'event',

@@ -1,17 +1,12 @@
-import { setTimeout as sleep } from 'node:timers/promises'
 import type { AgentRunEvent } from '../../shared/agent-tools/agent-run.ts'
 import { settlesWithin } from '../../shared/settles-within.ts'
 
 /** After working this long without a pause, the reader lets the process do something else. */
 const SLICE_MS = 10
-/** How often a page draws. */
-const FRAME_MS = 16
 
 /**
  * Reads a driver's events. Reading ends at once when the run is stopped, also while the driver is silent, and a
- * driver that always has the next event ready can't keep the process from its other work, the Stop among it. What an
- * agent writes in many small pieces goes on together, once a frame: each of them would cost the page, where the user is
- * typing, as much as a whole sentence.
+ * driver that always has the next event ready can't keep the process from its other work, the Stop among it.
  */
 export class RunReader {
   readonly #events: AsyncIterator<AgentRunEvent>
@@ -19,9 +14,6 @@ export class RunReader {
   #release: (() => void) | undefined
   /** A read outlives the `next` that a stop released; whoever reads then takes it over. */
   #pending: Promise<IteratorResult<AgentRunEvent>> | undefined
-  /** Has been read behind a text, and is next. */
-  #ahead: Promise<AgentRunEvent | undefined> | undefined
-  #wroteAt = Number.NEGATIVE_INFINITY
   #sliceStart = performance.now()
 
   constructor(events: AsyncIterable<AgentRunEvent>, signal: AbortSignal) {
@@ -32,25 +24,6 @@ export class RunReader {
 
   /** The next event, or undefined when the driver has ended or the run was stopped. */
   async next(): Promise<AgentRunEvent | undefined> {
-    const event = await (this.#ahead ?? this.#readEvent())
-    this.#ahead = undefined
-    if (event?.type !== 'text-delta' && event?.type !== 'reasoning-delta') return event
-    const { type } = event
-    let { text } = event
-    const untilFrame = this.#wroteAt + FRAME_MS - performance.now()
-    const frame = untilFrame > 0 ? sleep(untilFrame) : undefined
-    while (frame) {
-      this.#ahead = this.#readEvent()
-      // Whoever reads it next hears of a failure.
-      const more = await Promise.race([frame, this.#ahead.catch(() => undefined)])
-      if (more?.type !== type) break
-      text += more.text
-    }
-    this.#wroteAt = performance.now()
-    return { text, type }
-  }
-
-  async #readEvent(): Promise<AgentRunEvent | undefined> {
     await this.#pause()
     if (this.#signal.aborted) return undefined
     // A race against one long-lived promise would keep every event in memory until the run ends.
@@ -64,8 +37,6 @@ export class RunReader {
   async drain(observe: (event: AgentRunEvent) => void, limitMs: number): Promise<boolean> {
     let givenUp = false
     const readToEnd = async () => {
-      const ahead = await this.#ahead?.catch(() => undefined)
-      if (ahead) observe(ahead)
       for (let result = await this.#read(); !result.done && !givenUp; result = await this.#read()) {
         observe(result.value)
         await this.#pause()
