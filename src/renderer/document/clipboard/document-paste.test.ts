@@ -7,6 +7,7 @@ import { createLiveEditor } from '../live-editor.ts'
 import { markdownToBlocks } from '../markdown/markdown-reader.ts'
 import { blocksToStoredMarkdown } from '../markdown/markdown-writer.ts'
 import { handleDocumentPaste } from './document-paste.ts'
+import { placeCopied } from './place-copied.ts'
 
 function openEditor(...blocks: PartialDocumentBlock[]): DocumentEditor {
   const editor = createLiveEditor({ hasTitle: true, place: () => ({}) })
@@ -211,4 +212,25 @@ test('cells that are pasted over the edge of a table are taken back with what th
   expect(editor.document).not.toEqual(before)
   editor.undo()
   expect(editor.document).toEqual(before)
+})
+
+test.each([
+  ['a paragraph above an item', 'Two\n\n- item'],
+  ['an item above a paragraph', '- Two\n\nitem'],
+  ['a heading above a task', '## Two\n\n- [ ] item'],
+])('a whole line that is cut and pasted back is what it was: %s', (_, markdown) => {
+  const editor = openEditor()
+  editor.replaceBlocks(editor.document, markdownToBlocks(editor, `# T\n\nOne\n\n${markdown}`) as never)
+  const before = editor.document
+  const [from, to] = [before[2]!, before[3]!].map(block => {
+    editor.setTextCursorPosition(block, 'start')
+    return editor.prosemirrorState.selection.head
+  })
+  const copied = editor.prosemirrorState.doc.slice(from!, to)
+  editor.removeBlocks([before[2]!])
+  editor.setTextCursorPosition(before[3]!, 'start')
+  placeCopied(editor, copied)
+  const shown = (blocks: typeof before) => blocks.map(({ content, type }) => ({ content, type }))
+  expect(shown(editor.document)).toEqual(shown(before))
+  expect(editor.getTextCursorPosition().block.id).toBe(before[3]!.id)
 })

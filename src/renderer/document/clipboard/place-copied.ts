@@ -143,6 +143,14 @@ function putBlocks(transaction: Transaction, copied: Slice): void {
   const hasWordsBefore = $from.parentOffset > 0
   const hasRest = $from.parentOffset < $from.parent.content.size
   const hasNested = $from.node(-1).childCount > 1
+  // Whole lines end where the next one begins. That one is left out, or the line that they are pasted above would be one of
+  // its kind, and the first of them one of the kind that stood there.
+  const areWholeLines =
+    content.childCount > 1 && first?.depth === 2 && last?.depth === 2 && last.line.content.size === 0
+  if (areWholeLines && openEnd >= last.depth && !hasWordsBefore && hasRest) {
+    transaction.insert($from.before(-1), content.cut(0, content.size - content.lastChild!.nodeSize))
+    return
+  }
   const goesOn = first && openStart >= first.depth && (hasWordsBefore || first.line.type.name === 'paragraph')
   // With nothing behind the cursor, it stands in the last line, and so does what is nested below.
   const leadsOn = last && (openEnd >= last.depth || !hasRest)
