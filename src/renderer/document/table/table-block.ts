@@ -1,6 +1,7 @@
 import { createTableBlockSpec } from '@blocknote/core'
 import type { AnyExtension, Node, NodeViewRenderer } from '@tiptap/core'
 import type { NodeView } from 'prosemirror-view'
+import { alignedRows } from './aligned-rows.ts'
 import { farRows } from './far-rows.ts'
 import { withLargeTables } from './large-tables.ts'
 import { documentTableEditing } from './table-editing.ts'
@@ -18,6 +19,7 @@ export function createDocumentTableBlockSpec() {
             documentTableResize(),
             documentTableLinks(),
             documentTableEditing(),
+            alignedRows(),
           ],
         })
       : extension
