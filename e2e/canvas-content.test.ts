@@ -475,6 +475,13 @@ test('a press selects what lies over a mind map, whatever it is, and the map whe
   const left = () => readShapes().map(({ id }) => id.replace('shape:', ''))
   for (const id of [...over.map(([type]) => type), 'map']) {
     const { height, width, x, y } = (await page.locator(`[data-shape-id="shape:${id}"]`).boundingBox())!
+    if (id === 'map') {
+      // Somebody is writing elsewhere, and leaves it by the press.
+      await page.keyboard.press('t')
+      await page.mouse.click(x + width / 2, y + height + 80)
+      await page.keyboard.type('Words')
+      await expect.poll(left).toHaveLength(2)
+    }
     const before = left()
     await page.mouse.click(x + width / 4, y + (height * 3) / 4)
     await page.keyboard.press('Delete')

@@ -1,6 +1,6 @@
 import type { ArrowSvg, SummarySvg } from 'mind-elixir'
 import { Box } from 'tldraw'
-import { moveEmbeddedShape } from '../content/index.ts'
+import { moveEmbeddedShape, stopEditingShape } from '../content/index.ts'
 import type { MindMap } from './mind-map.ts'
 import type { Topic } from './mind-map-kit.ts'
 import type { MindMapNodeAction } from './topic-actions.ts'
@@ -33,7 +33,7 @@ export function installTopicPresses(map: MindMap): () => void {
     const id = target.closest<Topic>('me-tpc')?.nodeObj.id
     map.writing.close()
     map.toolbarTopicId.set(undefined)
-    map.editor.select(map.shapeId)
+    selectMap(map)
     map.focus()
     if (id === undefined) {
       if (!pressLine(map, event, target)) brush(map, event, signal)
@@ -52,7 +52,7 @@ export function installTopicPresses(map: MindMap): () => void {
     const button = (event.target as Element).closest<HTMLElement>(CONTROL)
     const topic = button?.closest<Topic>('me-tpc')
     if (!topic || map.isCoveredAt(event)) return
-    map.editor.select(map.shapeId)
+    selectMap(map)
     runTopicAction(map, button?.dataset.mindAction as MindMapNodeAction, topic.nodeObj.id)
   }
   container.addEventListener('pointerdown', press, { signal })
@@ -64,6 +64,13 @@ export function installTopicPresses(map: MindMap): () => void {
   container.addEventListener('mousedown', keepKeyboard, { signal })
   container.addEventListener('click', click, { signal })
   return () => listening.abort()
+}
+
+/** The canvas hears nothing of the press, so whatever somebody works in is left here. */
+function selectMap({ editor, shapeId }: MindMap): void {
+  const edited = editor.getEditingShapeId()
+  if (edited) stopEditingShape(editor, edited)
+  editor.select(shapeId)
 }
 
 function pressTopic(
