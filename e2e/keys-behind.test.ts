@@ -46,6 +46,22 @@ test('all keys behind a choice in a submenu are for the text', async () => {
   await expect.poll(() => read('One.md')).toBe('f airst\n')
 })
 
+test('one press opens the list of workspaces also for who writes on a canvas', async () => {
+  const { page } = await shared.open({ tabs: [{ id: 'canvas-1', kind: 'canvas', title: 'Sketch' }] })
+  await row(page, 'Sketch').click()
+  await shown(page, '.tl-container:focus').waitFor()
+  await page.keyboard.press('t')
+  await shown(page, '.tl-canvas').click({ position: { x: 300, y: 200 } })
+  await shown(page, '.tl-container [contenteditable=true]:focus').waitFor()
+  await page.keyboard.type('Note')
+  await page.getByRole('button', { name: /^切换工作区/ }).click()
+  await page.locator('[role=menu]:focus-within').waitFor()
+  // The canvas would have taken the keyboard by now, and the list would be closed.
+  await page.waitForTimeout(300)
+  expect(await page.getByRole('menuitem', { name: 'New workspace' }).isVisible()).toBe(true)
+  await page.keyboard.press('Escape')
+})
+
 test("the key behind a colour panel's Escape chooses a tool of the canvas", async () => {
   const { page } = await shared.open({ tabs: [{ id: 'canvas-1', kind: 'canvas', title: 'Sketch' }] })
   await row(page, 'Sketch').click()

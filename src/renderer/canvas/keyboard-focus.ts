@@ -16,7 +16,7 @@ export function followKeyboardFocus(editor: Editor): () => void {
     const focused = document.activeElement
     if (container.contains(focused)) editor.focus({ focusContainer: false })
     // Where nobody has the keyboard, it stays with whoever had it last.
-    else if (focused instanceof HTMLElement && focused !== document.body) leaveTo(editor, focused)
+    else if (focused && focused !== document.body) leave(editor)
   }
   // Whoever presses a button of a bar, or drops a picture, goes on here: one undo takes that back, and no word elsewhere.
   const begin = () => {
@@ -33,15 +33,18 @@ export function followKeyboardFocus(editor: Editor): () => void {
   }
 }
 
-function leaveTo(editor: Editor, focused: HTMLElement): void {
+function leave(editor: Editor): void {
   // The cells that are selected in a table go along with what is asked in the chat, so it stays in use.
   if (editor.getEditingShape()?.type === 'multi-table') {
     editor.updateInstanceState({ isFocused: false })
     return
   }
+  // The kit ends what is being written in a shape, and would take the keyboard for the canvas with that. A menu that has just
+  // been opened closes when it loses it, even for a moment.
+  const container: { focus?: () => void } = editor.getContainer()
+  container.focus = () => {}
   editor.blur({ blurContainer: false })
-  // The kit ends what is being written in a shape, and takes the keyboard for the canvas with that.
-  if (document.activeElement !== focused) focused.focus({ preventScroll: true })
+  delete container.focus
 }
 
 /**
