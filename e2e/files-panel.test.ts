@@ -119,7 +119,13 @@ test('a new note is named at once, and its name shows wherever it is open', asyn
     await expect.poll(async () => [await task.innerText(), await shownTitle()]).toEqual([title, title])
   }
   await page.keyboard.type('AN')
-  await page.getByRole('alert').getByText('A file or folder with that name already exists.').waitFor()
+  const refusal = page.getByRole('alert').getByText('A file or folder with that name already exists.')
+  await refusal.waitFor()
+  // It is about a field, and goes and comes back with it.
+  await panelRow('Tasks').click()
+  await refusal.waitFor({ state: 'hidden' })
+  await panelRow('Files').click()
+  await refusal.waitFor()
   await page.keyboard.press('Enter')
   expect(visible()).toContain('New Note (3).md')
   await page.keyboard.type('ET')

@@ -21,6 +21,8 @@ export function NameConflictTooltipContent({
     <Tooltip.Portal container={usePortalTarget(container)}>
       <Tooltip.Content
         data-slot="workspace-name-conflict-tooltip-content"
+        // Its field may be scrolled away, or stand in a part of the sidebar that gives way to another.
+        hideWhenDetached
         sideOffset={sideOffset}
         className={cn(
           'z-[10001] max-w-80 animate-pop-in rounded-md border border-destructive/25 px-2 py-1 text-destructive text-xs',
