@@ -17,7 +17,7 @@ export { EmbeddedShapeFullScreen, keepWheel, keptFromCanvas } from './frame/Embe
 export { EmbeddedShapeToolbar } from './frame/EmbeddedShapeToolbar.tsx'
 export { EmbeddedShapeUtil } from './frame/EmbeddedShapeUtil.ts'
 export { getScaledContentStyle } from './frame/EmbeddedSurface.tsx'
-export { stopEditingShape } from './frame/editing-shape.ts'
+export { leaveEditedShape } from './frame/editing-shape.ts'
 export { moveEmbeddedShape } from './frame/move-embedded-shape.ts'
 export { isTakenFromPage, shapePicture, surfaceOf } from './frame/shape-picture.tsx'
 export { type EmbeddedShapeState, useEmbeddedShape } from './frame/use-embedded-shape.ts'

@@ -9,6 +9,7 @@ import {
   type TLShape,
   type TLShapeId,
 } from 'tldraw'
+import { leaveEditedShape } from '../content/index.ts'
 import { centerCameraOnBounds } from '../placement.ts'
 
 /** Where something is put beside another shape, as they lie on each other: `before` is right below it. */
@@ -18,6 +19,8 @@ export function selectLayer(editor: Editor, id: TLShapeId, isAdding: boolean): v
   if (!isAdding) editor.select(id)
   else if (editor.getSelectedShapeIds().includes(id)) editor.deselect(id)
   else editor.setSelectedShapes([...editor.getSelectedShapeIds(), id])
+  // Last, because an empty text is gone with it.
+  leaveEditedShape(editor)
 }
 
 export function centerOnLayer(editor: Editor, id: TLShapeId): void {

@@ -1,6 +1,6 @@
 import type { ArrowSvg, SummarySvg } from 'mind-elixir'
 import { Box } from 'tldraw'
-import { moveEmbeddedShape, stopEditingShape } from '../content/index.ts'
+import { leaveEditedShape, moveEmbeddedShape } from '../content/index.ts'
 import type { MindMap } from './mind-map.ts'
 import type { Topic } from './mind-map-kit.ts'
 import type { MindMapNodeAction } from './topic-actions.ts'
@@ -66,10 +66,8 @@ export function installTopicPresses(map: MindMap): () => void {
   return () => listening.abort()
 }
 
-/** The canvas hears nothing of the press, so whatever somebody works in is left here. */
 function selectMap({ editor, shapeId }: MindMap): void {
-  const edited = editor.getEditingShapeId()
-  if (edited) stopEditingShape(editor, edited)
+  leaveEditedShape(editor)
   editor.select(shapeId)
 }
 

@@ -14,3 +14,9 @@ export function stopEditingShape(editor: Editor, id: TLShapeId): void {
   if (editor.isIn('select.editing_shape')) editor.setCurrentTool('select.idle')
   else editor.setEditingShape(null)
 }
+
+/** For presses of which the canvas itself hears nothing: somebody who selects something else is done there. */
+export function leaveEditedShape(editor: Editor): void {
+  const id = editor.getEditingShapeId()
+  if (id) stopEditingShape(editor, id)
+}

@@ -1,5 +1,6 @@
 import { memo, useId } from 'react'
 import { type Editor, type TLShapeId, useEditor, useValue } from 'tldraw'
+import { leaveEditedShape } from '../../content/index.ts'
 import { consumeCanvasPointer } from '../../interaction.ts'
 import { EdgeArrow, edgePath } from './edge-path.tsx'
 import { edgeEnds, flowEdgesOf } from './flow-graph.ts'
@@ -52,6 +53,7 @@ const FlowEdge = memo(function FlowEdge({
         onPointerDown={event => {
           if (event.button !== 0) return
           consumeCanvasPointer(editor, event)
+          leaveEditedShape(editor)
           editor.select(id)
           editor.getContainer().focus({ preventScroll: true })
         }}
