@@ -131,18 +131,23 @@ describe('overlays', () => {
     await holdsFocus(trigger(name))
   })
 
-  test.each(['dialog', 'dropdown-menu'])('%s leaves the focus to what the user has turned to', async name => {
-    const other = trigger('popover')
-    await trigger(name).focus()
-    await page.keyboard.press('Enter')
-    const overlay = page.locator('[data-state=open]:is([role=dialog], [role=menu])')
-    await holdsFocus(overlay)
-    await page.keyboard.press('Escape')
-    await other.focus()
-    await page.locator('[data-state=closed]:is([role=dialog], [role=menu])').waitFor({ state: 'detached' })
-    await page.evaluate(() => new Promise(resolve => setTimeout(resolve, 50)))
-    expect(await other.evaluate(element => element === document.activeElement)).toBe(true)
-  })
+  test.each(['dialog', 'dropdown-menu', 'select'])(
+    '%s leaves the focus to what the user has turned to',
+    async name => {
+      const other = trigger('popover')
+      await trigger(name).focus()
+      await page.keyboard.press('Enter')
+      const overlay = page.locator('[data-state=open]:is([role=dialog], [role=listbox], [role=menu])')
+      await holdsFocus(overlay)
+      await page.keyboard.press('Escape')
+      await other.focus()
+      await page
+        .locator('[data-state=closed]:is([role=dialog], [role=listbox], [role=menu])')
+        .waitFor({ state: 'detached' })
+      await page.evaluate(() => new Promise(resolve => setTimeout(resolve, 50)))
+      expect(await other.evaluate(element => element === document.activeElement)).toBe(true)
+    },
+  )
 
   test('a dialog without a trigger of its own gives the focus back too', async () => {
     const opener = page.getByRole('button', { name: 'Without a trigger' })

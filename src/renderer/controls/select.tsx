@@ -6,6 +6,7 @@ import { fieldClass } from './input.tsx'
 import { moveAtOnce } from './menu-keys.ts'
 import { menuItemClass, menuLabelClass, menuPanelClass, menuSeparatorClass } from './menu-look.ts'
 import { type PortalTarget, usePortalTarget } from './portal-container.tsx'
+import { unlessFocusMoved } from './use-focus-return.ts'
 
 export function Select(props: ComponentProps<typeof Primitive.Root>) {
   return <Primitive.Root {...props} />
@@ -53,6 +54,7 @@ export function SelectContent({
   children,
   className,
   container,
+  onCloseAutoFocus,
   position = 'popper',
   ...props
 }: SelectContentProps) {
@@ -69,6 +71,12 @@ export function SelectContent({
           'origin-(--radix-select-content-transform-origin) overflow-hidden p-0',
           className,
         )}
+        onCloseAutoFocus={event => {
+          // A dialog around it takes the keyboard itself where nobody has it. Else its user has gone on to another field.
+          const isFree = document.activeElement?.matches('[role="dialog"], [role="alertdialog"]')
+          if (isFree) onCloseAutoFocus?.(event)
+          else unlessFocusMoved(onCloseAutoFocus)(event)
+        }}
         onKeyDownCapture={moveAtOnce}
         {...props}
       >
