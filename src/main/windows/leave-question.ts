@@ -31,6 +31,7 @@ export function askBeforeLeavingPage(window: BrowserWindow): void {
   const page = window.webContents
   let isClosing = false
   let isGivenUp = false
+  let late: ReturnType<typeof setTimeout> | undefined
   window.on('close', () => {
     isClosing = true
   })
@@ -46,7 +47,8 @@ export function askBeforeLeavingPage(window: BrowserWindow): void {
         ? () => window.close()
         : () => page.reload()
     isClosing = false
-    const late = setTimeout(() => endSaving?.(false), PATIENCE_MS)
+    clearTimeout(late)
+    late = setTimeout(() => endSaving?.(false), PATIENCE_MS)
     endSaving = canGo => {
       endSaving = undefined
       clearTimeout(late)
