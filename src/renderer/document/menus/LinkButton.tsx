@@ -71,7 +71,8 @@ export function LinkButton() {
         container={editor.portalElement}
         onCloseAutoFocus={event => {
           event.preventDefault()
-          editor.focus()
+          // Who writes on by now would lose what he has selected there since.
+          if (!editor.isFocused()) editor.focus()
         }}
         // The menu around it keeps every press from the text, and would keep this one from the field.
         onMouseDown={event => event.stopPropagation()}
