@@ -2,6 +2,7 @@ import { memo } from 'react'
 import {
   cellSearchText,
   cellValueForEditor,
+  holdsList,
   type MultiTableCellValue,
   type MultiTableField,
 } from '../../shared/multi-table/index.ts'
@@ -101,7 +102,5 @@ function OpenCellEditor({ editor, field, onOpenFile, rowId }: GridCellProps) {
 }
 
 function draftValueOf(draft: EditableCellValue, field: MultiTableField): EditableCellValue {
-  return Array.isArray(draft) === (field.type === 'multi-select')
-    ? draft
-    : cellValueForEditor(field, undefined)
+  return Array.isArray(draft) === holdsList(field.type) ? draft : cellValueForEditor(field, undefined)
 }

@@ -1,4 +1,4 @@
-import type { MultiTableCellValue, MultiTableField } from '../../shared/multi-table/index.ts'
+import { holdsList, type MultiTableCellValue, type MultiTableField } from '../../shared/multi-table/index.ts'
 import { type GridWidths, SELECT_COLUMN_WIDTH } from './column-widths.ts'
 
 /**
@@ -55,7 +55,7 @@ export function mayGrow(
   if (type === 'text')
     return typeof value === 'string' && (DRAWN_MARKS.test(value) || textWidth(value) > room)
   if (type === 'files') return value !== undefined
-  if (type !== 'multi-select' || !Array.isArray(value)) return false
+  if (!holdsList(type) || !Array.isArray(value)) return false
   return value.reduce((sum, option) => sum + textWidth(option) + CHIP_PADDING_PX, 0) > room
 }
 

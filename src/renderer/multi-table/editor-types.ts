@@ -15,7 +15,7 @@ import type {
 
 /** What the editor of a table hands to the pieces that it is made of. None of them changes the table itself. */
 
-/** A cell as displays and editors get it (`cellValueForEditor`): a list for multi-select fields, else text. */
+/** A cell as displays and editors get it (`cellValueForEditor`): a list where cells hold one, else text. */
 export type EditableCellValue = string | string[]
 
 export interface CellDisplayProps {

@@ -3,6 +3,7 @@ import {
   assignOptionColors,
   cellOf,
   coerceCellValue,
+  holdsList,
   isSelectOrMultiSelect,
   type MultiTableDocument,
   type MultiTableField,
@@ -96,7 +97,7 @@ function rowsForFields(
       const field = byId.get(fieldId)
       if (field && !retyped.has(fieldId)) continue
       const value = cellOf(row, fieldId)
-      const given = field?.type === 'multi-select' && !Array.isArray(value) ? [String(value)] : value
+      const given = field && holdsList(field.type) && !Array.isArray(value) ? [String(value)] : value
       next = withCellValue(next, fieldId, field && coerceCellValue(field, given))
     }
     return next

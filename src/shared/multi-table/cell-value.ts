@@ -1,12 +1,12 @@
 import type { MultiTableCellValue } from './document.ts'
-import { FIELD_TYPES, type MultiTableFieldType } from './field-types.ts'
+import { FIELD_TYPES, holdsList, type MultiTableFieldType } from './field-types.ts'
 
-/** What the editor of a cell starts from: a list for multi-select fields, else text. */
+/** What the editor of a cell starts from: a list where cells hold one, else text. */
 export function cellValueForEditor(
   field: { type: MultiTableFieldType },
   value: MultiTableCellValue | undefined,
 ): string | string[] {
-  if (value === undefined) return FIELD_TYPES[field.type].options === 'several' ? [] : ''
+  if (value === undefined) return holdsList(field.type) ? [] : ''
   if (Array.isArray(value)) return value
   if (field.type === 'boolean') return value === true ? 'true' : ''
   return String(value)

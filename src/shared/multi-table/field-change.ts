@@ -12,6 +12,7 @@ import {
 import { checkMultiTableDocument } from './document-check.ts'
 import {
   FIELD_TYPES,
+  holdsList,
   isLinkFieldType,
   isSelectOrMultiSelect,
   type MultiTableFieldType,
@@ -137,7 +138,7 @@ function convertCell(
   field: MultiTableField,
   type: MultiTableFieldType,
 ): MultiTableCellValue | undefined {
-  const takesList = FIELD_TYPES[type].options === 'several'
+  const takesList = holdsList(type)
   if (Array.isArray(value) && !takesList) return undefined
   let converted = cellValueForEditor(field, value)
   if (typeof converted === 'string') {

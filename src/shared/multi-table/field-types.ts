@@ -193,6 +193,11 @@ export function isLinkFieldType(type: MultiTableFieldType): boolean {
   return FIELD_TYPES[type].attachments !== undefined
 }
 
+/** The types whose cells hold a list of values. */
+export function holdsList(type: MultiTableFieldType): boolean {
+  return FIELD_TYPES[type].options === 'several'
+}
+
 export function isSelectOrMultiSelect(type: MultiTableFieldType): boolean {
   return FIELD_TYPES[type].options !== undefined
 }

@@ -1,6 +1,7 @@
 import {
   coerceCellValue,
   createPrefixedId,
+  holdsList,
   isSelectOrMultiSelect,
   type MultiTableDocument,
   type MultiTableField,
@@ -34,7 +35,7 @@ export function readNamedCells(fields: readonly MultiTableField[], row: Members)
 
 export function cellError({ field, value }: NamedCells['cells'][number]): string | undefined {
   if (field.source.kind === 'system') return `${field.name} is a read-only system field.`
-  if (Array.isArray(value) && field.type !== 'multi-select') {
+  if (Array.isArray(value) && !holdsList(field.type)) {
     return `${field.name} does not accept an array value.`
   }
   return undefined
@@ -51,7 +52,7 @@ export function writeNamedCells(
   for (const { field, value } of cells) {
     const column = fields.find(({ id }) => id === field.id) ?? field
     // One text for a list is a list of one.
-    const given = field.type === 'multi-select' && typeof value === 'string' ? [value] : value
+    const given = holdsList(field.type) && typeof value === 'string' ? [value] : value
     const read = coerceCellValue(field, withFileData(document, field, given))
     const cell = isSelectOrMultiSelect(field.type) ? optionSpeller(column)(read) : read
     written = withCellValue(written, field.id, cell)

@@ -1,5 +1,6 @@
 import {
   cellOf,
+  holdsList,
   type MultiTableCellValue,
   type MultiTableDocument,
   type MultiTableField,
@@ -26,7 +27,7 @@ export function toToolColumn({ id, name, options = [], role, source, type }: Mul
 
 export function toToolRecord(fields: readonly MultiTableField[], row: MultiTableRow): ToolRecord {
   const cells = fields.map(field => {
-    const value = cellOf(row, field.id) ?? (field.type === 'multi-select' ? [] : '')
+    const value = cellOf(row, field.id) ?? (holdsList(field.type) ? [] : '')
     return [field.name, withoutFileData(field, value)] as const
   })
   return { ...Object.fromEntries(cells), id: row.id }
