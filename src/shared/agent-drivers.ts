@@ -23,10 +23,10 @@ export interface AgentDriverCapabilities {
 /** Said of what is sent in a Task's chat, beside a page or into a running turn, and of what was sent beside a page before. */
 export type AttachmentRefusal = 'beside' | 'besideEarlier' | 'task' | 'turn'
 
-/**
- * What an agent is and can do, for pages and main process alike. Its driver is named in `main/agent/agents.ts`, its
- * mark in `renderer/controls/agent-symbol.tsx`.
- */
+/** Each is drawn in `renderer/controls/agent-symbol.tsx`. */
+export type AgentIcon = 'claude' | 'codex' | 'corvana'
+
+/** What an agent is and can do, for pages and main process alike. Its driver is named in `main/agent/agents.ts`. */
 export interface AgentEntry {
   /** What a chat calls it, and how its menu describes it. */
   name: string
@@ -34,7 +34,7 @@ export interface AgentEntry {
   /** What the user has or buys: Settings, the welcome and the set-up speak of that. */
   product: {
     name: string
-    icon: 'claude' | 'codex' | 'corvana'
+    icon: AgentIcon
     /** How the welcome describes it. */
     welcome: string
     /** How Settings do; `computer` is what the user calls his. */

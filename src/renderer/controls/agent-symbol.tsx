@@ -1,17 +1,17 @@
-import type { AgentDriverId } from '../../shared/agent-drivers.ts'
+import type { ComponentProps, ReactNode } from 'react'
+import { AGENT_DRIVERS, type AgentDriverId, type AgentIcon } from '../../shared/agent-drivers.ts'
 import { BrandLogo } from './brand-logo.tsx'
 import { cn } from './cn.ts'
-import { type Company, CompanyMark } from './company-mark.tsx'
+import { CompanyMark } from './company-mark.tsx'
 
-const COMPANIES: Partial<Record<AgentDriverId, Company>> = { codex: 'openai', 'claude-code': 'claude' }
+const MARKS: Readonly<Record<AgentIcon, (props: ComponentProps<'svg'>) => ReactNode>> = {
+  claude: props => <CompanyMark company="claude" {...props} />,
+  codex: props => <CompanyMark company="openai" {...props} />,
+  corvana: props => <BrandLogo aria-hidden {...props} />,
+}
 
 /** The mark of an agent, beside its name. */
 export function AgentSymbol({ className, driverId }: { className?: string; driverId: AgentDriverId }) {
-  const company = COMPANIES[driverId]
-  const look = cn('size-4 shrink-0', className)
-  return company ? (
-    <CompanyMark className={look} company={company} />
-  ) : (
-    <BrandLogo aria-hidden className={look} />
-  )
+  const Mark = MARKS[AGENT_DRIVERS[driverId].product.icon]
+  return <Mark className={cn('size-4 shrink-0', className)} />
 }
