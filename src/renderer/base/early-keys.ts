@@ -1,5 +1,6 @@
 import { isMac } from '../controls/is-mac.ts'
 import { DECIDING_KEYS } from '../controls/stray-presses.ts'
+import { cursorMove } from '../controls/system-keys.ts'
 
 /**
  * What is typed before anything can take it. The events are kept as they were, and played again as a browser does it, so
@@ -138,28 +139,15 @@ export function isTyped(event: KeyboardEvent): boolean {
   return writesCharacter(event) || (!altKey && !ctrlKey && !metaKey && NAMED.test(key))
 }
 
-/** How far each key goes, alone and with Control. */
-const MOVES: Record<string, [direction: string, alone: string, withControl: string]> = {
-  ArrowDown: ['forward', 'line', 'paragraph'],
-  ArrowLeft: ['left', 'character', 'word'],
-  ArrowRight: ['right', 'character', 'word'],
-  ArrowUp: ['backward', 'line', 'paragraph'],
-  End: ['forward', 'lineboundary', 'documentboundary'],
-  Home: ['backward', 'lineboundary', 'documentboundary'],
-}
-
-export const isMove = (key: string): boolean => key in MOVES
-
-function moveCursor({ ctrlKey, key, shiftKey }: KeyboardEvent): void {
-  const [direction, alone, withControl] = MOVES[key]!
-  document.getSelection()?.modify(shiftKey ? 'extend' : 'move', direction, ctrlKey ? withControl : alone)
-  // Editors would hear of it after the next key.
-  document.dispatchEvent(new Event('selectionchange'))
-}
-
 function writeKey(event: KeyboardEvent): void {
   const { code, key, shiftKey } = event
-  if (isMove(key)) moveCursor(event)
+  const move = cursorMove(event)
+  if (move) {
+    document.getSelection()?.modify(shiftKey ? 'extend' : 'move', ...move)
+    // Editors would hear of it after the next key.
+    document.dispatchEvent(new Event('selectionchange'))
+    return
+  }
   if (key === 'Backspace') document.execCommand('delete')
   if (key === 'Delete') document.execCommand('forwardDelete')
   const charCode = key === 'Enter' ? 13 : [...key].length === 1 ? key.codePointAt(0)! : 0

@@ -7,7 +7,7 @@ import {
   useEditor,
   type VecLike,
 } from 'tldraw'
-import { isMac } from '../controls/is-mac.ts'
+import { hasCommand } from '../controls/system-keys.ts'
 import { copiedPictures, isOfCanvas, readCopiedPictures } from '../surface/copied-pictures.ts'
 
 /**
@@ -141,8 +141,9 @@ function selectedHtml(): string {
   return box.innerHTML
 }
 
-function isPlainPasteShortcut({ altKey, ctrlKey, key, metaKey, repeat, shiftKey }: KeyboardEvent): boolean {
-  return key.toLowerCase() === 'v' && shiftKey && !altKey && !repeat && (isMac ? metaKey : ctrlKey)
+function isPlainPasteShortcut(event: KeyboardEvent): boolean {
+  const { altKey, key, repeat, shiftKey } = event
+  return key.toLowerCase() === 'v' && shiftKey && !altKey && !repeat && hasCommand(event)
 }
 
 /** Some desktops send no paste event for this shortcut. Then the text is read from the clipboard a moment later. */

@@ -1,8 +1,12 @@
 import { TextSelection } from 'prosemirror-state'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { createLiveEditor } from './live-editor.ts'
 
+vi.mock('../controls/is-mac.ts', () => ({ isMac: true }))
+
 test.each([
+  [{ key: 'h', ctrlKey: true }, 'at the edge of a line', 1, 1, 0, 'OneTwo'],
+  [{ key: 'd', ctrlKey: true }, 'at the edge of a line', 0, 0, 3, 'OneTwo'],
   [{ key: 'Backspace', ctrlKey: true }, 'at the edge of a line', 1, 1, 0, 'OneTwo'],
   [{ key: 'Delete', ctrlKey: true }, 'at the edge of a line', 0, 0, 3, 'OneTwo'],
   [{ key: 'Backspace', altKey: true }, 'over two lines', 0, 1, 1, 'Owo'],

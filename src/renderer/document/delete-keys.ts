@@ -2,6 +2,7 @@ import { createExtension } from '@blocknote/core'
 import { commands, Extension } from '@tiptap/core'
 import { Fragment } from 'prosemirror-model'
 import { TextSelection } from 'prosemirror-state'
+import { editingKey } from '../controls/system-keys.ts'
 import { keyExtension } from './key-extension.ts'
 
 /**
@@ -10,7 +11,9 @@ import { keyExtension } from './key-extension.ts'
  */
 export const deleteAcrossBlocks = keyExtension(
   'deleteAcrossBlocks',
-  (_editor, view, { altKey, ctrlKey, isComposing, key, metaKey, shiftKey }) => {
+  (_editor, view, event) => {
+    const { altKey, ctrlKey, isComposing, metaKey, shiftKey } = event
+    const key = editingKey(event)
     // On some systems this one cuts.
     const isCut = key === 'Delete' && shiftKey
     if ((key !== 'Backspace' && key !== 'Delete') || isCut || isComposing || !view.editable) return false

@@ -2,7 +2,7 @@ import { createExtension } from '@blocknote/core'
 import type { ResolvedPos } from 'prosemirror-model'
 import { Plugin, Selection, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import { isMac } from '../controls/is-mac.ts'
+import { cursorMove } from '../controls/system-keys.ts'
 import { DrawnGroups } from './drawn-groups.ts'
 import { FarBlocks } from './far-blocks.ts'
 
@@ -54,15 +54,13 @@ function hideTextFromReact({ dom }: EditorView): void {
   Object.defineProperty(dom, 'contentEditable', { configurable: true, get: () => 'inherit' })
 }
 
-const EDGE_KEYS = isMac ? { end: 'ArrowDown', start: 'ArrowUp' } : { end: 'End', start: 'Home' }
-
 /** Leads to the document's first or last place for a cursor. The browser finds none in a group that it leaves out. */
-function goToEdge(view: EditorView, { altKey, ctrlKey, key, metaKey, shiftKey }: KeyboardEvent): boolean {
-  const isModified = isMac ? metaKey && !ctrlKey : ctrlKey && !metaKey
-  if (!isModified || altKey || (key !== EDGE_KEYS.end && key !== EDGE_KEYS.start)) return false
+function goToEdge(view: EditorView, event: KeyboardEvent): boolean {
+  const [direction, reach] = cursorMove(event) ?? []
+  if (reach !== 'documentboundary') return false
   const { doc, selection, tr } = view.state
-  const edge = key === EDGE_KEYS.end ? Selection.atEnd(doc) : Selection.atStart(doc)
-  const next = shiftKey ? TextSelection.between(selection.$anchor, edge.$head) : edge
+  const edge = direction === 'forward' ? Selection.atEnd(doc) : Selection.atStart(doc)
+  const next = event.shiftKey ? TextSelection.between(selection.$anchor, edge.$head) : edge
   view.dispatch(tr.setSelection(next).scrollIntoView())
   return true
 }

@@ -3,6 +3,7 @@ import { closeHistory } from 'prosemirror-history'
 import { Plugin } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { writesCharacter } from '../base/early-keys.ts'
+import { editingKey } from '../controls/system-keys.ts'
 
 /** What goes on in the same step of undo: letters behind letters, and deletions behind deletions. */
 type Deed = 'deletion' | 'typing'
@@ -10,7 +11,8 @@ type Deed = 'deletion' | 'typing'
 const MODIFIERS = new Set(['Alt', 'AltGraph', 'CapsLock', 'Control', 'Meta', 'Shift'])
 
 function deedOf(event: KeyboardEvent): Deed | undefined {
-  const { ctrlKey, isComposing, key, metaKey } = event
+  const { ctrlKey, isComposing, metaKey } = event
+  const key = editingKey(event)
   if (key === 'Backspace' || key === 'Delete') return 'deletion'
   const isLine = key === 'Enter' && !ctrlKey && !metaKey
   return isLine || isComposing || key === 'Process' || writesCharacter(event) ? 'typing' : undefined

@@ -7,6 +7,7 @@ import { useStoreValue } from '../base/value-store.ts'
 import { Button } from '../controls/button.tsx'
 import { Input } from '../controls/input.tsx'
 import { Spinner } from '../controls/spinner.tsx'
+import { hasCommand } from '../controls/system-keys.ts'
 import { MAX_PDF_PAGES, PdfReader } from './pdf-reader.ts'
 
 /** A PDF file to read: its pages one below the other, with page number, zoom, links and search. */
@@ -36,7 +37,7 @@ export function PdfView({
   }, [address])
 
   const pressed = (event: KeyboardEvent) => {
-    if (!reader || event.altKey || !(event.ctrlKey || event.metaKey)) return
+    if (!reader || event.altKey || !hasCommand(event)) return
     const action = {
       '+': () => reader.zoom(1),
       '=': () => reader.zoom(1),

@@ -5,6 +5,7 @@ import { onDemand } from '../base/on-demand.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
+import { hasCommand } from '../controls/system-keys.ts'
 import { WindowDragCutout } from '../controls/window-drag-cutout.tsx'
 import { sidebarSectionOf } from '../files/shown-files.ts'
 import { openTaskSearch } from '../files/task-search.ts'
@@ -64,7 +65,7 @@ export function WorkspaceSidebar({ search }: { search: CanvasSearch }) {
   const { toggle } = frame
   useEffect(() => {
     const handleKey = (event: KeyboardEvent) => {
-      const isToggle = event.shiftKey && (event.ctrlKey || event.metaKey) && shortcutKey(event) === 'b'
+      const isToggle = event.shiftKey && hasCommand(event) && shortcutKey(event) === 'b'
       if (!isToggle || event.altKey) return
       event.preventDefault()
       toggle()

@@ -1,4 +1,5 @@
-import { copyOfPaste, followEarlyField, isEarlyField, isMove, isTyped } from '../early-keys.ts'
+import { cursorMove } from '../../controls/system-keys.ts'
+import { copyOfPaste, followEarlyField, isEarlyField, isTyped, writesCharacter } from '../early-keys.ts'
 import { FIELDS, isUsable, layerOf, openLayer } from './layers.ts'
 import { MESSAGE_MS } from './loan.ts'
 import {
@@ -70,12 +71,12 @@ function takerInstead(at: Element): LetterTaker | null | undefined {
 
 /** Who gets this key instead of what has the keyboard, as above. Nobody has a use for letters but what takes them. */
 export function takerOf(event: KeyboardEvent, at: Element): LetterTaker | null | undefined {
-  const { altKey, ctrlKey, key, metaKey } = event
-  if (!isTyped(event) && !(ctrlKey && !altKey && !metaKey && isMove(key))) return undefined
+  const { key } = event
+  if (!isTyped(event) && !cursorMove(event)) return undefined
   // Before anything was typed the user goes on to another place by himself.
   if (key === 'Tab' && due().length === 0) return undefined
   const to = takerInstead(at)
-  const isLetter = [...key].length === 1 && key !== ' '
+  const isLetter = writesCharacter(event) && key !== ' '
   // A blank scrolls, or presses a button. Where nothing has the keyboard, as behind Escape, the text goes on with it.
   const isInText = key === ' ' && at === document.body && to?.element()?.matches(FIELDS)
   // While one waits, what has no use for keys lets go of them all.

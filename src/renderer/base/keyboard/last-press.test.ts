@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { LastPress } from './last-press.ts'
 
 beforeEach(() => {
@@ -31,6 +31,22 @@ test.each([
     press.notePointer(find(row), PLAIN)
     expect(type(press, key, row), key).toBe(isForShown)
   }
+})
+
+test("a Mac's own keys go through what is shown, too", async () => {
+  vi.stubGlobal('navigator', { platform: 'MacIntel' })
+  vi.resetModules()
+  const { LastPress } = await import('./last-press.ts')
+  const isForShown = (held: KeyboardEventInit) => {
+    const press = new LastPress()
+    press.notePointer(find('note'), PLAIN)
+    const event = new KeyboardEvent('keydown', held)
+    press.noteKey(event)
+    return press.isForShown(event, find('note'))
+  }
+  expect(isForShown({ key: 'ArrowDown', metaKey: true })).toBe(true)
+  expect(isForShown({ ctrlKey: true, key: 'e' })).toBe(true)
+  expect(isForShown({ key: 'Backspace', metaKey: true })).toBe(false)
 })
 
 test('who goes through the list by keyboard is there, until he has opened a row', () => {

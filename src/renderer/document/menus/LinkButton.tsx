@@ -5,6 +5,7 @@ import { TextSelection } from 'prosemirror-state'
 import { useEffect, useState } from 'react'
 import { Input } from '../../controls/input.tsx'
 import { Popover, PopoverAnchor, PopoverContent } from '../../controls/popover.tsx'
+import { hasCommand } from '../../controls/system-keys.ts'
 import { isAllowedLinkAddress, meantAddress } from '../blocks/link-address.ts'
 import type { DocumentEditor } from '../document-schema.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
@@ -41,7 +42,7 @@ export function LinkButton() {
 
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
-      const isLink = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'k'
+      const isLink = hasCommand(event) && event.key.toLowerCase() === 'k'
       if (!isLink || event.altKey || event.shiftKey) return
       event.preventDefault()
       setTyped(linkAt(editor).address)

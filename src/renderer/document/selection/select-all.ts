@@ -9,6 +9,7 @@ import {
   TextSelection,
 } from 'prosemirror-state'
 import { Decoration, DecorationSet } from 'prosemirror-view'
+import { hasCommand } from '../../controls/system-keys.ts'
 import { BLOCK_KINDS, isBlockType } from '../blocks/block-kinds.ts'
 import { isFarBlock } from '../far-blocks.ts'
 import { isInTitle, titleBlockEnd, titleOf } from '../headings/title-info.ts'
@@ -89,7 +90,8 @@ export const progressiveSelectAll = createExtension(() => ({
       key: new PluginKey('progressiveSelectAll'),
       props: {
         decorations: tintBlocks,
-        handleKeyDown(view, { altKey, ctrlKey, key, metaKey, shiftKey }) {
+        handleKeyDown(view, event) {
+          const { altKey, key, shiftKey } = event
           if (
             view.state.selection instanceof BodySelection &&
             ['Backspace', 'Delete', 'Enter'].includes(key)
@@ -98,7 +100,7 @@ export const progressiveSelectAll = createExtension(() => ({
             view.dispatch(view.state.tr.deleteSelection().scrollIntoView())
             return true
           }
-          if (key.toLowerCase() !== 'a' || altKey || shiftKey || ctrlKey === metaKey) return false
+          if (key.toLowerCase() !== 'a' || altKey || shiftKey || !hasCommand(event)) return false
           const { selection, tr } = view.state
           const steps = progressiveSelectAllSteps(view.state)
           if (steps.length === 0) return titleOf(view.state.doc) !== null && isInTitle(selection)
