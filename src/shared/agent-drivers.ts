@@ -42,7 +42,7 @@ export interface AgentEntry {
   }
   /** It runs as a program of the user's own, which may be missing, too old or signed out. */
   program?: { installationPage: string; setupGuide: string }
-  /** It runs on an API key, too, where its program is missing. */
+  /** It runs on an API key, too, where its program is missing. So far only Claude's can be asked for, stored and found. */
   takesKey?: true
   costsCredits?: true
   /** Without a model in the request it takes its own; the others are told the first choice of their list. */

@@ -61,6 +61,7 @@ export interface OpenCell {
 
 /** How the cells of one type are drawn and edited. */
 export interface CellKind {
+  /** One that may need more than one line has its place in `mayGrow` (column-window.ts), too. */
   display: ComponentType<CellDisplayProps>
   editor: ComponentType<CellEditorProps>
   /** Its text can be selected in place, so that it opens on a click that selected none. */

@@ -1,3 +1,4 @@
+import type { AGENT_BLOCK_TYPES, AGENT_TEXT_BLOCK_TYPES } from '../../../shared/agent-tools/document-tools.ts'
 import {
   type AgentBlock,
   isAgentTextBlockType,
@@ -27,11 +28,13 @@ export function normalizeAgentBlock(input: unknown): AgentBlock | undefined {
     const props = normalizeBlockProps(input.props, type)
     return props && normalizeBlocks({ content: input.content ?? '', id, props, type })
   }
-  const props = Object.hasOwn(PROPS_OF_TYPE, type) ? PROPS_OF_TYPE[type]!(input) : undefined
+  const props = Object.hasOwn(PROPS_OF_TYPE, type) ? PROPS_OF_TYPE[type as TypeWithoutText](input) : undefined
   return props && { id, props, type }
 }
 
-const PROPS_OF_TYPE: Readonly<Record<string, (input: Members) => Members | undefined>> = {
+type TypeWithoutText = Exclude<(typeof AGENT_BLOCK_TYPES)[number], (typeof AGENT_TEXT_BLOCK_TYPES)[number]>
+
+const PROPS_OF_TYPE: Readonly<Record<TypeWithoutText, (input: Members) => Members | undefined>> = {
   image(input) {
     const url = trimmedText(input.url)
     if (!isSupportedMediaUrl(url)) return undefined
