@@ -28,7 +28,7 @@ describe.skipIf(process.platform === 'win32')('a pseudo-terminal', () => {
   it('keeps what is printed right before the end, also while nobody reads', async () => {
     const runs = Array.from({ length: 10 }, async (_, index) => {
       const { exit, output, terminal } = run()
-      terminal.write('stty -echo; seq 1 300; printf "las%s" t; exit 3\n')
+      terminal.write('stty -echo; sleep 0.3; seq 1 300; printf "las%s" t; exit 3\n')
       if (index % 2 === 0) await expect.poll(output).toContain('stty')
       if (index % 2 === 0) terminal.pause()
       expect(await exit).toBe(3)
