@@ -4,9 +4,11 @@ import {
   Bookmark,
   Document,
   ExternalHyperlink,
+  Footer,
   HeadingLevel,
   InternalHyperlink,
   Packer,
+  PageNumber,
   Paragraph,
   TextRun,
 } from 'docx'
@@ -16,6 +18,10 @@ import { expect, test } from 'vitest'
 import { shareApplication } from './support/shared-application.ts'
 
 const shared = shareApplication()
+
+const PAGE_NUMBER = new TextRun({
+  children: ['Page ', PageNumber.CURRENT, ' of ', PageNumber.TOTAL_PAGES],
+})
 
 /** More pages than are drawn at first. */
 const report = (title: string): Promise<Buffer> =>
@@ -41,6 +47,7 @@ const report = (title: string): Promise<Buffer> =>
               ],
             }),
           ]),
+          footers: { default: new Footer({ children: [new Paragraph({ children: [PAGE_NUMBER] })] }) },
         },
       ],
     }),
@@ -93,6 +100,7 @@ test('Office files show for reading, follow what others save, and run nothing', 
   await paper.evaluate(element => element.scrollTo(0, 1500))
   writeFileSync(path.join(folder, 'report.docx'), await report('Part'))
   await first.getByText('Part 2').waitFor()
+  await first.getByText('Page 2 of 6').waitFor()
   await expect.poll(() => paper.evaluate(element => element.scrollTop)).toBe(1500)
 
   await show('talk.pptx')
