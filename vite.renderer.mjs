@@ -14,14 +14,20 @@ export const documentKitStyles = {
   enforce: 'pre',
   transform: {
     filter: { id: /@blocknote\/shadcn\/.*\.css/ },
-    handler: code => ({
-      code: code
-        .replace(/[^{}]*:has\([^{}]*\{[^{}]*\}/g, '')
-        .replace(/width: *auto *!important/g, 'width:auto')
-        .replace(/\.bn-default-styles p,[^{}]*\{[^{}]*\}/g, '@layer base{$&}'),
-      map: null,
-    }),
+    handler: code => ({ code: KIT_RULES.reduce(replaceRules, code), map: null }),
   },
+}
+
+const KIT_RULES = [
+  [/[^{}]*:has\([^{}]*\{[^{}]*\}/g, ''],
+  [/width: *auto *!important/g, 'width:auto'],
+  [/\.bn-default-styles p,[^{}]*\{[^{}]*\}/g, '@layer base{$&}'],
+]
+
+function replaceRules(styles, [rule, by]) {
+  const replaced = styles.replace(rule, by)
+  if (replaced === styles) throw new Error(`The document kit has other styles by now. None is like ${rule}`)
+  return replaced
 }
 
 /** The page bundle that every window loads. Relative addresses, because Electron opens it as a file. */

@@ -67,6 +67,7 @@ test('React reads through no text that has the keyboard', () => {
   editor.focus()
   expect(document.activeElement).toBe(editor.domElement)
   const read = vi.spyOn(window, 'getSelection')
+  onTestFinished(() => read.mockRestore())
   flushSync(() => root.render(<p>New</p>))
   expect(read).not.toHaveBeenCalled()
 })

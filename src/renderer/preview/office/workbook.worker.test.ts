@@ -13,7 +13,8 @@ test('a link to a place in the workbook leads there', async () => {
   // As Excel writes them.
   file.file(name, sheet.replace(/(<hyperlink ref="A1") r:id="[^"]*"/, '$1 location="Guests!A1"'))
 
-  const told = vi.spyOn(globalThis, 'postMessage').mockReturnValue(undefined)
+  const told = vi.fn()
+  vi.stubGlobal('postMessage', told)
   await import('./workbook.worker.ts')
   const ask = async (data: WorkbookRequest) => {
     told.mockClear()
