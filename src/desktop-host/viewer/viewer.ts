@@ -20,6 +20,11 @@ import type { FromWorker, ToWorker, WorkerSetup } from './worker.ts'
 /*
  * Lets a person see and use what runs in a browser without windows. Loaded beside the application by
  * CORVANA_HOST_HOOK; CORVANA_VIEWER_WINDOW names a Chromium that can open a window for it.
+ *
+ * `window-pictures.ts` and `page-pictures.ts` take pictures of the windows as they lie, `input-forwarder.ts` does in their
+ * pages what the user does in the pictures, and `desktop.ts` stands in for the desktop's menus, questions and choice of files.
+ * `viewer-server.ts` lets in one viewer of this machine and nobody else. A connection that is cut comes back by itself
+ * (`page-connection.ts`); only a page that says goodbye ends the application.
  */
 
 // Its other way to draw, without a graphics card, takes twice as long to hand out a picture.

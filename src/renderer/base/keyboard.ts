@@ -34,7 +34,8 @@ import {
  * 2. Where nothing is written, as in a preview, it takes letters all the same, in a frame that can be focused and ignores
  *    them. Else they would wait for good, and Tab and Escape with them. What can't be shown gives way to a `FailurePlace`,
  *    which does that.
- * 3. Whoever leads the user there calls `turnKeyboard(change)`, with the promise of what is about to be shown.
+ * 3. Whoever leads the user there calls `turnKeyboard(change)`, with the promise of what is about to be shown; `selectTask`
+ *    does. A list that keeps the keyboard uses `showTask`, and for what only appears, as for an agent, nothing is called.
  *
  * `keyboard/owner.ts` holds the rule itself, `keyboard/key-events.ts` where each key goes. What they have to remember is an
  * object each beside them: what was pressed last, what is being turned to, what has gone, the loan to a small window, and
