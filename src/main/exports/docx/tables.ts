@@ -1,5 +1,6 @@
 import { AlignmentType, type Paragraph, Table, TableCell, TableLayoutType, TableRow, WidthType } from 'docx'
 import {
+  FIELD_TYPES,
   optionColorOf,
   PRINTED_OPTION_COLORS,
   parseMultiTableDocument,
@@ -126,7 +127,7 @@ export function embeddedTable({ props }: Members): Table | undefined {
             children: fields.map(field => {
               const value = exportedValue(field, row)
               const text = field.source.kind === 'system' ? localTime(String(value)) : textOfValue(value)
-              const isOption = field.type === 'select' && text !== ''
+              const isOption = FIELD_TYPES[field.type].options === 'one' && text !== ''
               const option = isOption ? PRINTED_OPTION_COLORS[optionColorOf(field, text)] : undefined
               return cellOf(text, { color: option?.text, fill: option?.fill })
             }),
