@@ -1,6 +1,8 @@
+import MindElixir from 'mind-elixir'
 import { expect, test } from 'vitest'
 import { mainBranchPath, subBranchPath } from './branches.ts'
 import { fittedFrame } from './frame-fit.ts'
+import { createMindMapKit } from './mind-map-kit.ts'
 import { fitTopicImage } from './topic-image.ts'
 
 const parent = { pH: 40, pL: 0, pT: 100, pW: 200 }
@@ -16,6 +18,14 @@ test.each([
 test('a branch of the root begins beside it', () => {
   const boxes = { ...parent, cH: 40, cL: 300, cT: 100, cW: 100, direction: 'rhs' }
   expect(mainBranchPath(boxes, 52)).toBe('M 215 120 L 300 120')
+})
+
+test('the kit draws these lines, whatever theme it gets', () => {
+  const kit = createMindMapKit(document.body.appendChild(document.createElement('div')))
+  const nodeData = { id: 'root', topic: 'Plan', children: [{ id: 'costs', topic: 'Costs' }] }
+  kit.init({ nodeData, theme: MindElixir.DARK_THEME })
+  // Where nothing is laid out, both topics are at the same height.
+  expect(kit.nodes.querySelector('.lines path')?.getAttribute('d')).toMatch(/^M [\d.]+ 0 L [\d.]+ 0$/)
 })
 
 test.each([
