@@ -3,55 +3,80 @@ import { dropStrayPresses } from './stray-presses.ts'
 
 dropStrayPresses(window)
 let clicks: string[]
+let time = 0
 
 beforeEach(() => {
   clicks = []
-  document.body.innerHTML = '<ul><li><button id="one"></button></li><li><button id="two"></button></li></ul>'
+  document.body.innerHTML = `
+    <ul><li><button id="one"></button></li><li><button id="two"></button></li><li><button id="three"></button></li></ul>
+    <ul><li><button id="other"></button></li></ul>`
   for (const button of document.querySelectorAll('button')) button.onclick = () => clicks.push(button.id)
-  // Beside both, and long after the last press.
-  send('pointermove', document.body, { clientX: 999 })
+  // It lies under the pointer.
+  Object.assign(document.querySelector('ul')!, { matches: () => true })
+  time += 10_000
+  come('one', 999)
+  send('pointermove', 'one', { clientX: 999 })
+  come('one')
+  send('pointermove', 'one')
+  time += 2_000
 })
 
 const mouse = { bubbles: true, cancelable: true, clientX: 5, pointerType: 'mouse' }
-let time = 0
-function send(type: string, at: Element | string, more: PointerEventInit = {}): void {
+function send(type: string, at: string, more: PointerEventInit = {}): void {
   const event = new PointerEvent(type, { ...mouse, ...more })
   Object.defineProperty(event, 'timeStamp', { value: time })
-  const element = typeof at === 'string' ? document.getElementById(at)! : at
-  element.dispatchEvent(event)
+  const element = document.getElementById(at)!
+  const target = type === 'scroll' ? element.closest('ul')! : element
+  target.dispatchEvent(event)
 }
+const come = (id: string, clientX = mouse.clientX) => send('pointerover', id, { clientX })
 function press(id: string, released = id, more?: PointerEventInit): void {
-  time += 1_000
   send('pointerdown', id, more)
+  send('pointerup', released, more)
   send('click', released, { detail: 1, ...more })
 }
+const wait = (ms: number) => {
+  time += ms
+}
+/** A hand is never quite still. */
+const tremble = (id: string) => send('pointermove', id)
 
 test.each<[string, (() => void)[], string[]]>([
   ['the row that it was aimed at', [() => press('one')], ['one']],
-  ['none that has come there since', [() => press('two')], []],
-  ['that one when it is pressed again', [() => press('two'), () => press('two')], ['two']],
+  ['none that somebody else has just brought there', [() => press('two')], []],
+  ['none that he can’t have seen yet', [() => come('two'), () => wait(400), () => press('two')], []],
+  ['one that he has seen come', [() => come('two'), () => wait(600), () => press('two')], ['two']],
+  ['one that was away for a moment', [() => come('two'), () => wait(100), () => press('one')], ['one']],
+  ['that one when it is pressed again', [() => press('two'), () => wait(400), () => press('two')], ['two']],
   [
-    'the next row, where the user has closed the first',
-    [() => press('one'), () => press('two')],
+    'the next row, where he has closed the first, however long that takes',
+    [() => press('one'), () => wait(900), () => come('two'), () => press('two')],
     ['one', 'two'],
   ],
   [
-    'what came there as he scrolled',
-    [() => send('wheel', 'one'), () => send('pointerover', 'two'), () => press('two')],
-    ['two'],
+    'none that comes after that one',
+    [() => press('one'), () => wait(900), () => come('two'), () => wait(900), () => press('three')],
+    ['one'],
   ],
+  [
+    'what the wheel has brought, though the list glides on for a while',
+    [
+      () => send('wheel', 'one'),
+      ...['two', 'one', 'three', 'two', 'three'].flatMap(id => [
+        () => wait(200),
+        () => send('scroll', id),
+        () => come(id),
+        () => tremble(id),
+      ]),
+      () => wait(100),
+      () => press('one'),
+    ],
+    ['one'],
+  ],
+  ['what stands in another list, which he has opened', [() => press('other')], ['other']],
   ['what lies under a finger', [() => press('two', 'two', { clientX: 6, pointerType: 'touch' })], ['two']],
   ['the row that went away before the button came up', [() => press('one', 'two')], ['one']],
 ])('a press is for %s', (_, deeds, pressed) => {
-  send('pointermove', 'one')
   for (const deed of deeds) deed()
   expect(clicks).toEqual(pressed)
-})
-
-test('only the first row that comes behind a press was brought by it', () => {
-  send('pointermove', 'one')
-  press('one')
-  send('pointerover', 'two')
-  press('one')
-  expect(clicks).toEqual(['one'])
 })

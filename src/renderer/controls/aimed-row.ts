@@ -1,45 +1,73 @@
 /** What is pressed for itself in a list or a table. Of a plain list these are the buttons and links in its entries. */
 const ROWS =
   '[role="treeitem"], [role="option"], [role="tab"], [role^="menuitem"], [role="grid"] :is(td, th), [draggable="true"], li :is(a, button)'
+const LISTS =
+  '[role="grid"], [role="listbox"], [role="menu"], [role="tablist"], [role="tree"], ol, section, ul'
+/** Nobody sees what has come, and holds back his finger, in less. */
+const NOTICE_MS = 500
 
 export const rowOf = (target: EventTarget | null | undefined): Element | undefined =>
   (target instanceof Element && target.closest(ROWS)) || undefined
 
 /**
- * Lists change while somebody aims at them: an agent makes a Task, a sorted record goes to another place. A press is meant
- * for the row that lay under the pointer when that last moved, and not for one that has come there since. What he brings
- * there himself is different: he has closed the row before it, opened a menu, or scrolled. The answered function tells
- * whether a press misses what it was aimed at.
+ * Lists change while somebody aims at them: an agent makes a Task, a sorted record goes to another place. A press counts all
+ * the same, unless there is proof that its user can't have seen what it meets: another row of the same list has just come
+ * under his resting pointer, and nothing that he has done can have brought it there. The answered function tells whether a
+ * press misses what it was aimed at.
  */
 export function followAim(page: Window): (press: PointerEvent) => boolean {
-  let row: WeakRef<Element> | undefined
   let place: { x: number; y: number } | undefined
-  /** Since the user did something else, the pointer has met no other row. */
+  /** What lies there. */
+  let row: WeakRef<Element> | undefined
+  let list: WeakRef<Element> | undefined
+  /** When somebody else has brought that row, and the last one before that which the user can have seen there. */
+  let broughtAt = -Infinity
+  let seen: WeakRef<Element> | undefined
+  /** When the user last did something that may bring another one. */
+  let deedAt = -Infinity
+  /** That may take its time: the first row that comes is his, too, unless he aims anew. */
   let bringsNext = true
   let pressed: WeakRef<Element> | undefined
 
   const isAtRest = ({ clientX, clientY }: MouseEvent) => place?.x === clientX && place.y === clientY
-  const aim = ({ clientX: x, clientY: y, target }: MouseEvent) => {
-    const at = rowOf(target)
-    if (row?.deref() !== at) row = at && new WeakRef(at)
+  const meet = (event: PointerEvent) => {
+    const { target, timeStamp: now } = event
+    const met = rowOf(target)
+    if (!met || met === row?.deref()) return
+    const isHis = bringsNext || now - deedAt < NOTICE_MS || !isAtRest(event)
+    const isBrought = !isHis && list?.deref()?.contains(met)
+    if (isBrought && now - broughtAt >= NOTICE_MS) seen = row
+    broughtAt = isBrought ? now : -Infinity
+    bringsNext = false
+    row = new WeakRef(met)
+    list = new WeakRef(met.closest(LISTS) ?? met)
+  }
+  const aim = ({ clientX: x, clientY: y }: MouseEvent) => {
     place = { x, y }
+    broughtAt = -Infinity
     bringsNext = false
   }
-  const meet = (event: PointerEvent) => {
-    const at = rowOf(event.target)
-    if (bringsNext && at && at !== row?.deref()) aim(event)
-  }
-  const expectNext = () => {
+  const noteDeed = ({ timeStamp }: Event) => {
+    deedAt = timeStamp
     bringsNext = true
   }
 
-  page.addEventListener('pointermove', event => event.pointerType === 'mouse' && aim(event), true)
   // It also tells what comes under a pointer that rests.
   page.addEventListener('pointerover', meet, true)
-  page.addEventListener('keydown', expectNext, true)
-  page.addEventListener('wheel', expectNext, { capture: true, passive: true })
+  page.addEventListener('pointermove', event => event.pointerType === 'mouse' && aim(event), true)
+  for (const type of ['dragend', 'keydown', 'pointerup', 'wheel'])
+    page.addEventListener(type, noteDeed, { capture: true, passive: true })
   // A small window lay over this one.
-  page.addEventListener('focus', expectNext)
+  page.addEventListener('focus', noteDeed)
+  page.addEventListener(
+    'scroll',
+    ({ target, timeStamp }) => {
+      // A list glides on behind the wheel. An answer that grows beside it scrolls by itself.
+      const isHis = timeStamp - deedAt < NOTICE_MS && target instanceof Element && target.matches(':hover')
+      if (isHis) deedAt = timeStamp
+    },
+    { capture: true, passive: true },
+  )
 
   // A row that goes away while the button is down has been pressed all the same.
   page.addEventListener(
@@ -58,13 +86,13 @@ export function followAim(page: Window): (press: PointerEvent) => boolean {
 
   return press => {
     meet(press)
-    const at = rowOf(press.target)
     // A finger, and a tool that presses for its user, aim at nothing before.
-    const isMissed = isAtRest(press) && at !== undefined && at !== row?.deref()
+    const isUnseen = press.timeStamp - broughtAt < NOTICE_MS && rowOf(press.target) !== seen?.deref()
+    const isMissed = isUnseen && isAtRest(press)
     pressed = !isMissed && press.target instanceof Element ? new WeakRef(press.target) : undefined
     // He has seen by now what lies there.
     aim(press)
-    expectNext()
+    noteDeed(press)
     return isMissed
   }
 }

@@ -57,6 +57,19 @@ test('two clicks in a hurry, and two at one place, are what they are', () => {
   expect(clicks()).toEqual(['one', 'two', 'one', 'one'])
 })
 
+test('who presses what he has seen come there presses once, also where the system counts two', () => {
+  const counts: number[] = []
+  const count = ({ detail }: MouseEvent) => counts.push(detail)
+  document.body.addEventListener('click', count)
+  press('one', 1)
+  time += 250
+  press('two', 2)
+  send('two', new MouseEvent('dblclick', { bubbles: true, detail: 2 }))
+  document.body.removeEventListener('click', count)
+  expect(clicks()).toEqual(['one', 'two'])
+  expect(counts).toEqual([1, 1])
+})
+
 test('the box of a to-do takes each press, though its note draws it anew', () => {
   const todo = '<div data-content-type="checkListItem"><input id="box"></div>'
   document.body.innerHTML = `<div data-id="todo">${todo}</div>`

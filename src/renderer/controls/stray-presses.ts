@@ -8,12 +8,14 @@ const CLOSING =
 const TEXT = 'input, textarea, [contenteditable]:not([contenteditable="false"])'
 /** Keys that choose, send or delete. The others, as the arrow keys, are meant to go on from one thing to the next. */
 export const DECIDING_KEYS = ['Enter', ' ', 'Delete', 'Backspace']
-/** What systems take for a double click, unless they are told otherwise. */
-const DOUBLE_CLICK_MS = 500
+/** Who presses again later has seen what lies there by then. Systems take that for a double click for longer. */
+const DOUBLE_CLICK_MS = 300
 const DOUBLE_CLICK_PX = 10
 
 interface Press {
   control: number
+  /** Its place has been pressed before, when something else lay there. */
+  isAnew: boolean
   /** What the first press met, where this one follows it at the same place. */
   begunOn: number
   /** It meets another row than it was aimed at. */
@@ -79,7 +81,8 @@ export function dropStrayPresses(page: Window): void {
       const isSecond = isNear && time - before.time < DOUBLE_CLICK_MS
       const begunOn = isSecond ? before.begunOn : control
       const isMissed = misses(event) || (isSecond && before.isMissed)
-      press = { begunOn, control, isMissed, isNear, sendsForm, time, x, y }
+      const isAnew = isNear && !isSecond && control !== before.control
+      press = { begunOn, control, isAnew, isMissed, isNear, sendsForm, time, x, y }
       // A dialog that the first one has opened would close again: this is beside it.
       if (isMissed || (begunOn !== NOTHING && control === NOTHING)) drop(event)
     },
@@ -96,8 +99,15 @@ export function dropStrayPresses(page: Window): void {
     // A form is sent once, also while that takes a moment.
     return sendsForm || control !== begunOn || (control !== NOTHING && !isNear)
   }
-  for (const type of ['mousedown', 'click', 'dblclick'] as const)
-    page.addEventListener(type, event => (isClosing(event) || isStrayClick(event)) && drop(event), true)
+  for (const type of ['mousedown', 'click', 'dblclick'] as const) {
+    const hear = (event: MouseEvent) => {
+      const isAnew = event.detail > 1 && press?.isAnew
+      // Lists and cells take it for the second press of a double click, too.
+      if (isAnew) Object.defineProperty(event, 'detail', { value: 1 })
+      if ((isAnew && type === 'dblclick') || isClosing(event) || isStrayClick(event)) drop(event)
+    }
+    page.addEventListener(type, hear, true)
+  }
   page.addEventListener('contextmenu', event => event.button === 2 && press?.isMissed && drop(event), true)
   page.addEventListener(
     'mousedown',
