@@ -377,6 +377,20 @@ test('a save that fails is told once, and the next change saves everything', asy
   await message.waitFor({ state: 'detached' })
 })
 
+test('a file takes the name that was being written as the application quit', async () => {
+  const { folder, page } = await start({ files: { 'Plan.md': '# Plan\n' } })
+  const file = { name: 'Plan.md', path: path.join(folder, 'Plan.md') }
+  await send(page, 'corvana:workspace-open-file-in-new-task', { file })
+  await row(page, 'Plan').waitFor()
+  await shownTitle(page).dblclick()
+  await page.getByRole('textbox', { name: 'Rename Plan' }).fill('Launch')
+  const again = await shared.startAgain()
+  application = again.application
+  await row(again.page, 'Launch').waitFor()
+  expect(readdirSync(folder).sort()).toEqual(['.corvana', 'Launch.md'])
+  expect(record(folder).tabs?.[0]?.filePath).toBe(path.join(folder, 'Launch.md'))
+})
+
 test('the Task of a file goes with the file: a new name, and the trash', async () => {
   const { folder, page } = await start()
   const inFolder = (name: string) => path.join(folder, name)

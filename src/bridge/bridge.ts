@@ -187,6 +187,7 @@ const browser: BrowserBridge = {
   passKeys: keys => send(C.WINDOW_KEYS_PASSED, keys),
   onKeysPassed: hears(C.WINDOW_KEYS_PASSED),
   onKeyboardBack: signals(C.WINDOW_KEYBOARD_BACK),
+  onKeyboardGone: signals(C.WINDOW_KEYBOARD_GONE),
   takeKeyboard: () => send(C.WINDOW_KEYBOARD_TAKEN),
 
   openCommandDialog: requests(C.COMMAND_DIALOG_OPEN),

@@ -125,6 +125,8 @@ export interface BrowserBridge {
   onKeysPassed: Listen<string[]>
   /** A window over this one has gone. What was chosen there has been told before. */
   onKeyboardBack: Signal
+  /** A web page or a small window has it now. */
+  onKeyboardGone: Signal
   /** Keys are for this page from now on, and no longer for a web page in it. */
   takeKeyboard(): void
 

@@ -30,6 +30,7 @@ export const IPC_CHANNELS = {
   BROWSER_OVERLAY_SHOW: 'browser:overlay-show',
   WINDOW_KEYS_PASSED: 'window:keys-passed',
   WINDOW_KEYBOARD_BACK: 'window:keyboard-back',
+  WINDOW_KEYBOARD_GONE: 'window:keyboard-gone',
   WINDOW_KEYBOARD_TAKEN: 'window:keyboard-taken',
   WINDOW_EXIT_FULLSCREEN: 'window:exit-fullscreen',
   WINDOW_FULLSCREEN_CHANGED: 'window:fullscreen-changed',

@@ -16,6 +16,7 @@ import { appFiles, locateAppFiles } from '../windows/app-page.ts'
 import { appState } from '../windows/app-state.ts'
 import { installAssetStaging } from '../windows/asset-staging.ts'
 import { IPC_CONTEXT } from '../windows/ipc-context.ts'
+import { tellWhenKeyboardGoes } from '../windows/keyboard-gone.ts'
 import { createMainWindow, showOrCreateMainWindow } from '../windows/main-window.ts'
 import { attachToMainWindow } from '../windows/main-window-parts.ts'
 import { installOverlayWindows, registerOverlayMessages } from '../windows/overlays/index.ts'
@@ -116,6 +117,7 @@ else app.quit()
 function start(): void {
   followDeepLinks()
   followTyping()
+  tellWhenKeyboardGoes()
   installOverlayWindows()
   installBrowserViews()
   installOfficeEditors()

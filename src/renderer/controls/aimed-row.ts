@@ -86,9 +86,10 @@ export function followAim(page: Window): (press: PointerEvent) => boolean {
 
   return press => {
     meet(press)
+    const met = rowOf(press.target)
+    const isUnseen = met && met !== seen?.deref() && press.timeStamp - broughtAt < NOTICE_MS
     // A finger, and a tool that presses for its user, aim at nothing before.
-    const isUnseen = press.timeStamp - broughtAt < NOTICE_MS && rowOf(press.target) !== seen?.deref()
-    const isMissed = isUnseen && isAtRest(press)
+    const isMissed = Boolean(isUnseen) && isAtRest(press)
     pressed = !isMissed && press.target instanceof Element ? new WeakRef(press.target) : undefined
     // He has seen by now what lies there.
     aim(press)

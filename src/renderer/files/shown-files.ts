@@ -1,8 +1,10 @@
+import { disposeAll } from '../../shared/disposers.ts'
 import { isPathInsideRoot } from '../../shared/file-paths.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import { trackSurfaceUsed } from '../base/analytics.ts'
 import { ipc } from '../base/ipc.ts'
 import { noteReplacement, turnKeyboard } from '../base/keyboard.ts'
+import { onWindowEvent } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
 import { findProjectFolderFallback, type RecentFile, rememberRecentPath } from '../tasks/file-moves.ts'
 import { openFilePreview, openNewTaskPage, selectTask, shownTabIdOf } from '../tasks/show-task.ts'
@@ -90,22 +92,38 @@ export async function isFileMissing(filePath: string): Promise<boolean> {
 }
 
 /** Entries that the user is moving or deleting here. Whoever does that takes along what shows them. */
-const inHand = new Set<readonly string[]>()
+const inHand = new Map<readonly string[], Promise<unknown>>()
 
 export function isInHand(filePath: string): boolean {
-  return [...inHand].some(paths => paths.some(path => isPathInsideRoot(path, filePath)))
+  return [...inHand.keys()].some(paths => paths.some(path => isPathInsideRoot(path, filePath)))
 }
 
 export async function withInHand<Result>(
   paths: readonly string[],
   work: () => Promise<Result>,
 ): Promise<Result> {
-  inHand.add(paths)
+  const done = Promise.resolve().then(work)
+  inHand.set(paths, done)
   try {
-    return await work()
+    return await done
   } finally {
     inHand.delete(paths)
   }
+}
+
+/** Closing the window may have ended a name that was being written: it waits until that is its file's. */
+export function finishBeforeLeaving(): () => void {
+  const stay = (event: BeforeUnloadEvent) => inHand.size > 0 && event.preventDefault()
+  window.addEventListener('beforeunload', stay)
+  const stops = [
+    () => window.removeEventListener('beforeunload', stay),
+    onWindowEvent('corvana:workspace-tab-flush-request', ({ filePath, flushes, tabId }) => {
+      // Everybody is asked.
+      if (filePath === undefined && tabId === undefined)
+        flushes.push(() => Promise.allSettled(inHand.values()))
+    }),
+  ]
+  return () => disposeAll(stops)
 }
 
 /** Leaves a file that has gone for the last one that is still there. `notice`: the user doesn't know yet. */

@@ -24,6 +24,7 @@ import { openImportedFiles, openImportFileDialog, openWebSearch } from '../files
 import { followProjectFiles } from '../files/project-files.ts'
 import { renameTarget } from '../files/rename-target.ts'
 import { connectSaveToFiles } from '../files/save-to-files.ts'
+import { finishBeforeLeaving } from '../files/shown-files.ts'
 import { connectTaskSearch } from '../files/task-search.ts'
 import { followSchedules } from '../schedules/index.ts'
 import { restoreArchivedAgentTask } from '../tasks/archive-tasks.ts'
@@ -271,6 +272,7 @@ export function connectWorkspaceShell(): () => void {
     followProjectFiles(),
     followSchedules(),
     guardUnsavedWorkspace(),
+    finishBeforeLeaving(),
     saveBeforeLeaving(),
     feedHistoryMenu(),
     followWebPages(),

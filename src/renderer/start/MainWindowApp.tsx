@@ -5,6 +5,7 @@ import { refuseLongPastes } from '../base/long-paste.ts'
 import { applyStoredLanguage } from '../base/page-preferences.ts'
 import { AppStartupLoadingContext } from '../base/startup-loading.ts'
 import { collectUsageData } from '../base/usage-data.ts'
+import { keepFieldsOpen } from '../controls/open-fields.ts'
 import { Toaster } from '../controls/toast.tsx'
 import { runEditCommand } from '../surface/edit-history.ts'
 import { appRouter, showEntrance } from './app-router.tsx'
@@ -20,6 +21,7 @@ export function MainWindowApp() {
   useEffect(applyStoredLanguage, [])
   useEffect(subscribeUpdaterReadyToast, [])
   useEffect(refuseLongPastes, [])
+  useEffect(() => keepFieldsOpen(window.browser.onKeyboardGone), [])
   useEffect(() => window.browser.onEditCommand(runEditCommand), [])
   return (
     <AppStartupLoadingContext value={setStartupLoading}>
