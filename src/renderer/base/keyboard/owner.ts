@@ -16,6 +16,7 @@ import { Departure } from './departure.ts'
 import { LastPress } from './last-press.ts'
 import { FIELDS, isClosing, isUsable, layerOf, openLayer } from './layers.ts'
 import { Loan } from './loan.ts'
+import { Reading } from './reading.ts'
 import { Turn } from './turn.ts'
 import { WaysBack } from './ways-back.ts'
 
@@ -40,6 +41,7 @@ export const takers = new Set<RefObject<LetterTaker>>()
 export const departure = new Departure()
 export const lastPress = new LastPress()
 export const loan = new Loan()
+export const reading = new Reading()
 export const turn = new Turn()
 export const waysBack = new WaysBack()
 
