@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { keepKey } from '../early-keys.ts'
 import { takerOf } from './key-events.ts'
-import { takers } from './owner.ts'
+import { due, takers } from './owner.ts'
 
 beforeEach(() => {
   document.body.innerHTML = `
@@ -46,4 +47,14 @@ test.each([
   ['what has no use for keys keeps none', ['words', 'nobody'], [...LETTERS, ...OTHERS]],
 ])('while a text is about to be there, %s', (_, places, expected) => {
   for (const id of places) expect(leaving([...LETTERS, ...OTHERS, 'Tab'], id), id).toEqual(expected)
+})
+
+test('no key overtakes those that wait', () => {
+  takers.add({ current: { element: () => document.getElementById('text'), focus: () => undefined } })
+  const at = document.getElementById('words')!
+  const press = new KeyboardEvent('keydown', { key: 'b' })
+  expect(takerOf(press, at)).toBe([...takers][0]!.current)
+  keepKey('a', null)
+  expect(takerOf(press, at)).toBe(null)
+  due().pop()
 })

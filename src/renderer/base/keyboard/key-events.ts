@@ -82,7 +82,9 @@ export function takerOf(event: KeyboardEvent, at: Element): LetterTaker | null |
   const isInText = key === ' ' && at === document.body && to?.element()?.matches(FIELDS)
   // While one waits, what has no use for keys lets go of them all.
   const isUnused = to === null && (isLeft(at) || !at.matches('a, button, [role]'))
-  return isLetter || isInText || isUnused || lastPress.isForShown(event, at) ? to : undefined
+  if (!(isLetter || isInText || isUnused || lastPress.isForShown(event, at))) return undefined
+  // It would overtake what waits.
+  return due().length > 0 ? null : to
 }
 
 /** Letters that nobody uses where the keyboard is go to what takes them. The key itself goes on there. */

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { goal, goTo, type LetterTaker, loan, taker, takers, turn } from './owner.ts'
+import { goal, goTo, keep, type LetterTaker, loan, settle, taker, takers, turn } from './owner.ts'
 
 /** Each area takes letters as `useTakesLetters` says it. */
 const add = (id: string, more: Partial<LetterTaker> = {}) =>
@@ -28,6 +28,23 @@ test('one thing takes letters: what is shown in the place where the user is', ()
   expect(taker()?.element()?.id).toBe('chat')
   document.querySelector('aside')!.remove()
   expect(taker()?.element()?.id).toBe('text')
+})
+
+test('what waits keeps its order, whatever it has waited for', async () => {
+  const text = document.getElementById('text')!
+  const heard: string[] = []
+  text.addEventListener('keydown', event => {
+    event.preventDefault()
+    heard.push(event.key)
+  })
+  const press = (key: string) => keep(new KeyboardEvent('keydown', { cancelable: true, key }))
+  add('name', { element: () => null, isAbove: true })
+  press('a')
+  takers.clear()
+  press('b')
+  add('text', { focus: () => text.focus() })
+  settle()
+  await expect.poll(() => heard).toEqual(['a', 'b'])
 })
 
 test('what is typed waits for what is about to be there, and for nothing else', () => {

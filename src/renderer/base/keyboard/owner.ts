@@ -193,6 +193,8 @@ function waitForTaker(): void {
 /** It is written as soon as somebody takes it. */
 export function keep(key: EarlyKey): void {
   const awaited = goal()
+  // What was typed before it was there stands before this.
+  if (awaited) endWait(awaited)
   if (awaited !== undefined) keepKey(key, awaited)
   settle()
 }
