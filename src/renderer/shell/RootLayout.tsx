@@ -8,7 +8,7 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react'
-import { rememberKeyboard, settleUnlessUsed } from '../base/keyboard.ts'
+import { offerKeyboard, rememberKeyboard } from '../base/keyboard.ts'
 import { useAppStartupLoading } from '../base/startup-loading.ts'
 import { useTypingPause } from '../base/typing-pause.ts'
 import { useStoreValue } from '../base/value-store.ts'
@@ -75,7 +75,7 @@ function useWindowGlass(pathname: string): CSSProperties {
 
 /** Who comes back from another page goes on where the keyboard was, and who starts begins with what is shown. */
 function useFocusBelowCover(isCovered: boolean): void {
-  const giveBack = useRef(settleUnlessUsed)
+  const giveBack = useRef(offerKeyboard)
   useLayoutEffect(() => {
     if (isCovered) giveBack.current = rememberKeyboard()
     else giveBack.current()

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type SyntheticEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { settleUnlessUsed, useTakesLetters } from '../base/keyboard.ts'
+import { offerKeyboard, useTakesLetters } from '../base/keyboard.ts'
 import { useWindowDragSuppression } from '../controls/window-drag-suppression.ts'
 import { NameErrorTooltip } from './NameErrorTooltip.tsx'
 
@@ -68,7 +68,7 @@ export function InlineRenameInput({
     isAbove: true,
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: it takes letters, or none
-  useEffect(settleUnlessUsed, [pending])
+  useEffect(offerKeyboard, [pending])
 
   // The row that it stands in has the focus again afterwards, so that the arrow keys go on from there.
   useLayoutEffect(() => {

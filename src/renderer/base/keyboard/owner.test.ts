@@ -1,9 +1,24 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { goal, goTo, keep, type LetterTaker, loan, settle, taker, takers, turn } from './owner.ts'
+import { loan, turn } from './memory.ts'
+import {
+  addTaker,
+  giveKeyboard,
+  goalOfKeys,
+  goToPlace,
+  type LetterTaker,
+  letterTaker,
+  typeLater,
+} from './owner.ts'
 
 /** Each area takes letters as `useTakesLetters` says it. */
 const add = (id: string, more: Partial<LetterTaker> = {}) =>
-  takers.add({ current: { element: () => document.getElementById(id), focus: () => undefined, ...more } })
+  added.push(
+    addTaker({ current: { element: () => document.getElementById(id), focus: () => undefined, ...more } }),
+  )
+const added: (() => void)[] = []
+const removeAll = () => {
+  for (const remove of added.splice(0)) remove()
+}
 
 beforeEach(() => {
   document.body.innerHTML = `
@@ -15,19 +30,19 @@ beforeEach(() => {
     <input id="name" />`
 })
 afterEach(() => {
-  takers.clear()
+  removeAll()
   turn.end()
   loan.end()
-  goTo('page')
+  goToPlace('page')
 })
 
 test('one thing takes letters: what is shown in the place where the user is', () => {
   for (const id of ['hidden', 'text', 'chat']) add(id)
-  expect(taker()?.element()?.id).toBe('text')
-  goTo('beside')
-  expect(taker()?.element()?.id).toBe('chat')
+  expect(letterTaker()?.element()?.id).toBe('text')
+  goToPlace('beside')
+  expect(letterTaker()?.element()?.id).toBe('chat')
   document.querySelector('aside')!.remove()
-  expect(taker()?.element()?.id).toBe('text')
+  expect(letterTaker()?.element()?.id).toBe('text')
 })
 
 test('what waits keeps its order, whatever it has waited for', async () => {
@@ -37,34 +52,34 @@ test('what waits keeps its order, whatever it has waited for', async () => {
     event.preventDefault()
     heard.push(event.key)
   })
-  const press = (key: string) => keep(new KeyboardEvent('keydown', { cancelable: true, key }))
+  const press = (key: string) => typeLater(new KeyboardEvent('keydown', { cancelable: true, key }))
   add('name', { element: () => null, isAbove: true })
   press('a')
-  takers.clear()
+  removeAll()
   press('b')
   add('text', { focus: () => text.focus() })
-  settle()
+  giveKeyboard()
   await expect.poll(() => heard).toEqual(['a', 'b'])
 })
 
 test('what is typed waits for what is about to be there, and for nothing else', () => {
-  expect([taker(), goal()]).toEqual([undefined, document.getElementById('area')])
+  expect([letterTaker(), goalOfKeys()]).toEqual([undefined, document.getElementById('area')])
   add('text')
   // A name is being saved.
   add('name', { element: () => null, isAbove: true })
-  expect([taker(), goal()]).toEqual([undefined, null])
-  takers.clear()
+  expect([letterTaker(), goalOfKeys()]).toEqual([undefined, null])
+  removeAll()
   add('text')
   turn.begin(new Promise(() => undefined), false, () => undefined)
-  expect([taker(), goal()]).toEqual([undefined, null])
+  expect([letterTaker(), goalOfKeys()]).toEqual([undefined, null])
   turn.end()
   const tell = loan.begin(() => undefined)
-  expect([taker(), goal()]).toEqual([undefined, null])
+  expect([letterTaker(), goalOfKeys()]).toEqual([undefined, null])
   tell(true)
-  expect(taker()?.type).toBeDefined()
+  expect(letterTaker()?.type).toBeDefined()
   loan.end()
-  expect(taker()?.element()?.id).toBe('text')
+  expect(letterTaker()?.element()?.id).toBe('text')
   // As in Files, without a file.
   document.getElementById('area')!.remove()
-  expect([taker(), goal()]).toEqual([undefined, undefined])
+  expect([letterTaker(), goalOfKeys()]).toEqual([undefined, undefined])
 })

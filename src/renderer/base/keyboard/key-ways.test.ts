@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { keepKey } from '../early-keys.ts'
-import { takerOf } from './key-events.ts'
-import { due, takers } from './owner.ts'
+import { takerOfKey } from './key-ways.ts'
+import { addTaker, keysWaiting } from './owner.ts'
 
 beforeEach(() => {
   document.body.innerHTML = `
@@ -11,7 +11,10 @@ beforeEach(() => {
     <div id="row" role="treeitem"></div>
     <div role="menu"><i id="item" role="menuitem"></i></div>`
 })
-afterEach(() => takers.clear())
+afterEach(() => remove?.())
+
+let remove: (() => void) | undefined
+const text = { element: () => document.getElementById('text'), focus: () => undefined }
 
 const LETTERS = ['a', 'É', '1']
 const OTHERS = [' ', 'Enter', 'ArrowDown', 'Backspace', 'Control+End']
@@ -25,7 +28,7 @@ function leaving(keys: string[], id: string): string[] {
   }
   return keys.filter(name => {
     const key = name.replace('Control+', '')
-    return takerOf(new KeyboardEvent('keydown', { ctrlKey: key !== name, key }), at) !== undefined
+    return takerOfKey(new KeyboardEvent('keydown', { ctrlKey: key !== name, key }), at) !== undefined
   })
 }
 
@@ -38,7 +41,7 @@ test.each([
     [...LETTERS, ' '],
   ],
 ])('as long as a text takes letters, %s', (_, places, expected) => {
-  takers.add({ current: { element: () => document.getElementById('text'), focus: () => undefined } })
+  remove = addTaker({ current: text })
   for (const id of places) expect(leaving([...LETTERS, ...OTHERS, 'Tab'], id), id).toEqual(expected)
 })
 
@@ -50,11 +53,11 @@ test.each([
 })
 
 test('no key overtakes those that wait', () => {
-  takers.add({ current: { element: () => document.getElementById('text'), focus: () => undefined } })
+  remove = addTaker({ current: text })
   const at = document.getElementById('words')!
   const press = new KeyboardEvent('keydown', { key: 'b' })
-  expect(takerOf(press, at)).toBe([...takers][0]!.current)
+  expect(takerOfKey(press, at)).toBe(text)
   keepKey('a', null)
-  expect(takerOf(press, at)).toBe(null)
-  due().pop()
+  expect(takerOfKey(press, at)).toBe(null)
+  keysWaiting().pop()
 })
