@@ -1,6 +1,6 @@
 import { isMac } from '../controls/is-mac.ts'
 import { DECIDING_KEYS } from '../controls/stray-presses.ts'
-import { cursorMove } from '../controls/system-keys.ts'
+import { cursorMove, editingKey } from '../controls/system-keys.ts'
 
 /**
  * What is typed before anything can take it. The events are kept as they were, and played again as a browser does it, so
@@ -107,7 +107,7 @@ const textOf = (key: ClipboardEvent | string) =>
 /** For what is no part of this page: characters, and the names of other keys. */
 export function keyNames(key: EarlyKey): string[] {
   return key instanceof KeyboardEvent
-    ? [key.key]
+    ? [editingKey(key)]
     : [...textOf(key)].map(one => (one === '\n' ? 'Enter' : one))
 }
 

@@ -60,12 +60,14 @@ export class Reading {
 }
 
 function distanceOf(event: KeyboardEvent, { clientHeight, scrollHeight }: Element): number | undefined {
-  const { isComposing, key, keyCode, shiftKey } = event
+  const { altKey, ctrlKey, isComposing, key, keyCode, metaKey, shiftKey } = event
   if (isComposing || keyCode === 229) return undefined
-  const page = clientHeight * PAGE
-  if (key === ' ') return shiftKey ? -page : page
-  if (key === 'PageDown') return page
-  if (key === 'PageUp') return -page
+  // Control and the blank switch the input method.
+  if (!altKey && !ctrlKey && !metaKey) {
+    const page = clientHeight * PAGE
+    if (key === 'PageDown' || (key === ' ' && !shiftKey)) return page
+    if (key === 'PageUp' || key === ' ') return -page
+  }
   const [direction, reach] = (!shiftKey && cursorMove(event)) || []
   const distance = reach === 'line' ? LINE : scrollHeight
   return direction === 'forward' ? distance : direction === 'backward' ? -distance : undefined
