@@ -150,6 +150,13 @@ function followShortcuts(): void {
   window.addEventListener('keydown', follow, true)
 }
 
+/** Only the page knows of a word that an input method still asks about: no key is pressed while its user chooses. */
+function tellCompositions(): void {
+  for (const type of ['compositionupdate', 'compositionend']) {
+    window.addEventListener(type, () => send(C.WINDOW_COMPOSING, type === 'compositionupdate'), true)
+  }
+}
+
 const browser: BrowserBridge = {
   create: (tabId, url, { faviconUrl, projectId } = {}) =>
     request(C.BROWSER_CREATE, {
@@ -338,6 +345,7 @@ if (window.top === window) {
   dispatchInPage(C.UPDATER_STATE_CHANGE, 'corvana:updater-state-change')
   forwardRpcPort()
   followShortcuts()
+  tellCompositions()
   // A page that hangs doesn't get here, and that is what the main process wants to know.
   listen<number>(C.PAGE_ASK, question => send(C.PAGE_ANSWER, question))
 } else closePage()

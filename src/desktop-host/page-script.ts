@@ -182,7 +182,7 @@ type Up =
   | ['post', string, unknown, number[]]
   | ['port', number, unknown, number[]]
   | ['close', number]
-  | ['pointer']
+  | ['pointer', 'mouseDown' | 'mouseMove' | 'mouseUp']
   | ['typed', string]
   | ['head', string, string[]]
   | ['full-screen', boolean]
@@ -384,7 +384,21 @@ function installPreloadWorld(
     true,
   )
   // Only what the user does counts, not what a page makes up.
-  window.addEventListener('pointerdown', event => event.isTrusted && up(['pointer']), true)
+  window.addEventListener('pointerdown', event => event.isTrusted && up(['pointer', 'mouseDown']), true)
+  for (const type of ['pointerup', 'dragend'])
+    window.addEventListener(type, event => event.isTrusted && up(['pointer', 'mouseUp']), true)
+  const LEAST_MOVE_MS = 200
+  let movedAt = 0
+  window.addEventListener(
+    'pointermove',
+    event => {
+      // Of the moves only those of a drag matter, and not each of them.
+      if (!event.isTrusted || event.buttons === 0 || event.timeStamp - movedAt < LEAST_MOVE_MS) return
+      movedAt = event.timeStamp
+      up(['pointer', 'mouseMove'])
+    },
+    { capture: true, passive: true },
+  )
   window.addEventListener('keydown', event => event.isTrusted && up(['typed', event.key]), true)
   window.addEventListener('contextmenu', event => {
     if (event.defaultPrevented || !event.isTrusted) return

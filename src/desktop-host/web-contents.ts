@@ -231,10 +231,12 @@ export class WebContents extends EventEmitter {
       case 'key':
         if (message[2] || !this.#keyPrevented(message[1])) keyFallback.current?.(message[1], this)
         return
-      case 'pointer':
-        this.focusOwner?.focusPage(this)
-        this.emit('input-event', {}, { type: 'mouseDown' })
+      case 'pointer': {
+        const [, type] = message
+        if (type === 'mouseDown') this.focusOwner?.focusPage(this)
+        this.emit('input-event', {}, { modifiers: type === 'mouseUp' ? [] : ['leftbuttondown'], type })
         return
+      }
       case 'typed':
         this.emit('input-event', {}, { type: 'keyDown', key: message[1] })
         return

@@ -32,6 +32,7 @@ export const IPC_CHANNELS = {
   WINDOW_KEYBOARD_BACK: 'window:keyboard-back',
   WINDOW_KEYBOARD_GONE: 'window:keyboard-gone',
   WINDOW_KEYBOARD_TAKEN: 'window:keyboard-taken',
+  WINDOW_COMPOSING: 'window:composing',
   WINDOW_EXIT_FULLSCREEN: 'window:exit-fullscreen',
   WINDOW_FULLSCREEN_CHANGED: 'window:fullscreen-changed',
   WINDOW_GET_FULLSCREEN: 'window:get-fullscreen',
