@@ -53,20 +53,30 @@ async function hear(
 
 test('a confirmation says what will happen, and takes one answer', async () => {
   const view = 'native-workspace-close-dialog'
-  const ask = () =>
-    page.evaluate(() =>
-      window.browser.openWorkspaceCloseDialog({ kind: 'file', tabKind: 'document', title: 'Plan.md' }),
+  const ask = (isUnasked: boolean) =>
+    page.evaluate(
+      isUnasked =>
+        window.browser.openWorkspaceCloseDialog({
+          isUnasked,
+          kind: 'file',
+          tabKind: 'document',
+          title: 'Plan.md',
+        }),
+      isUnasked,
     )
   const dialog = await application.window(view)
-  for (const [key, answer] of [
+  for (const [key, answer, isUnasked = false] of [
     ['Escape', 'cancel'],
     ['Enter', 'cancel'],
     ['Tab Enter', 'delete'],
+    // The user was writing something else.
+    ['a Space Enter Tab Tab Enter', 'delete', true],
+    ['Escape', 'cancel', true],
   ] as const) {
-    const answered = ask()
+    const answered = ask(isUnasked)
     await shown(view).toBe(true)
     await dialog.getByText('This note will be moved to the Trash.').waitFor()
-    await dialog.locator('button:focus').waitFor()
+    await dialog.locator(isUnasked ? '[role="alertdialog"]:focus' : 'button:focus').waitFor()
     for (const one of key.split(' ')) await dialog.keyboard.press(one)
     expect(await answered).toBe(answer)
     await shown(view).toBe(false)
@@ -162,8 +172,9 @@ test('the agent set-up follows its owner and hands back what the user chooses', 
   const dialog = await application.window(view)
   await dialog.getByRole('heading', { name: 'Codex · Sign in to continue' }).waitFor()
   await shown(view).toBe(true)
-  await dialog.locator('button:focus').waitFor()
-  await dialog.keyboard.press('Enter')
+  // The end of a sentence that the user was writing when it came chooses nothing.
+  await dialog.locator('[role="alertdialog"]:focus').waitFor()
+  for (const key of ['a', 'Space', 'Enter', 'Tab', 'Tab', 'Enter']) await dialog.keyboard.press(key)
   await expect.poll(actions).toEqual([{ ownerId: 'chat', action: 'login' }])
   await page.evaluate(
     request => window.browser.updateAgentReadinessDialog({ ...request, state: 'checking' }),

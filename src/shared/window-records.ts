@@ -111,6 +111,9 @@ export interface SaveToFilesResult {
   tabId: string
 }
 
+/** It comes by itself: for an agent, or because something was found out. What the user types then is no answer. */
+const isUnasked = z.boolean().optional()
+
 export const workspaceCloseDialogRequestSchema = z.looseObject({
   kind: z.enum([
     'agent-archive',
@@ -124,6 +127,7 @@ export const workspaceCloseDialogRequestSchema = z.looseObject({
   ]),
   title: text(512),
   count: z.int().min(2).optional(),
+  isUnasked,
   tabKind: z.enum(DRAFTABLE_KINDS).optional(),
 })
 export type WorkspaceCloseDialogRequest = z.infer<typeof workspaceCloseDialogRequestSchema>
@@ -147,6 +151,7 @@ export const agentReadinessDialogRequestSchema = z.object({
   link: text(2048).optional(),
   version: text(128).optional(),
   canConfigure: z.boolean(),
+  isUnasked,
 })
 export type AgentReadinessDialogRequest = z.infer<typeof agentReadinessDialogRequestSchema>
 export const agentReadinessDialogActionSchema = z.object({

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useRef, useState } from 'react'
 import {
   AGENT_DRIVERS,
   needsProgram,
@@ -27,7 +27,8 @@ export interface AgentReadinessDialogProps {
 /** One line that tells what the agent still needs, and the set-up window that stands over the main window. */
 export function AgentReadinessDialog(props: AgentReadinessDialogProps) {
   const { hideCheckingStatus = false, onConfigure, onOpenChange, open, result } = props
-  useSetupWindow(props, onConfigure !== undefined)
+  const isSought = useRef(false)
+  useSetupWindow(props, onConfigure !== undefined, isSought)
   const { driverId, state } = result
   if (!needsProgram(driverId) || state === 'ready' || (hideCheckingStatus && state === 'checking'))
     return null
@@ -38,14 +39,26 @@ export function AgentReadinessDialog(props: AgentReadinessDialogProps) {
       className="flex min-w-0 items-center justify-between gap-2 px-1 text-muted-foreground text-xs"
     >
       <span className="truncate">{agentReadinessLine(driverId, state)}</span>
-      <Button variant="outline" size="sm" aria-expanded={open} onClick={() => onOpenChange(true)}>
+      <Button
+        variant="outline"
+        size="sm"
+        aria-expanded={open}
+        onClick={() => {
+          isSought.current = true
+          onOpenChange(true)
+        }}
+      >
         {isUnderWay ? 'View status' : 'Set up'}
       </Button>
     </div>
   )
 }
 
-function useSetupWindow(props: AgentReadinessDialogProps, canConfigure: boolean): void {
+function useSetupWindow(
+  props: AgentReadinessDialogProps,
+  canConfigure: boolean,
+  isSought: RefObject<boolean>,
+): void {
   const { open, result } = props
   const [ownerId] = useState(() => crypto.randomUUID())
   const { driverId } = result
@@ -66,9 +79,12 @@ function useSetupWindow(props: AgentReadinessDialogProps, canConfigure: boolean)
     const { request } = latest.current
     if (!request) return
     sentContent.current = JSON.stringify(request)
-    window.browser.openAgentReadinessDialog(request).catch(() => latest.current.props.onOpenChange(false))
+    window.browser
+      .openAgentReadinessDialog({ ...request, isUnasked: !isSought.current })
+      .catch(() => latest.current.props.onOpenChange(false))
+    isSought.current = false
     return () => unanswered(window.browser.closeAgentReadinessDialog(ownerId))
-  }, [isShown, ownerId])
+  }, [isSought, isShown, ownerId])
 
   useEffect(() => {
     const { request } = latest.current

@@ -11,10 +11,10 @@ import { isTerminalRunning } from './running-terminals.ts'
 const TITLE_LIMIT = 512
 
 /** Asks in the confirmation window. True when the user agrees. */
-export async function confirmed(request: WorkspaceCloseDialogRequest, isForAgent = false): Promise<boolean> {
-  if (isForAgent) await typingPause()
+export async function confirmed(request: WorkspaceCloseDialogRequest, isUnasked = false): Promise<boolean> {
+  if (isUnasked) await typingPause()
   const title = request.title.slice(0, TITLE_LIMIT)
-  return (await window.browser.openWorkspaceCloseDialog({ ...request, title })) === 'delete'
+  return (await window.browser.openWorkspaceCloseDialog({ ...request, isUnasked, title })) === 'delete'
 }
 
 /** What closing a Task asks first. Undefined where no work would end and no content would go. */

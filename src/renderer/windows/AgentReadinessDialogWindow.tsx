@@ -19,7 +19,10 @@ import { closing, unanswered, useWindowRequest, windowDialogClass } from './wind
 const { getAgentReadinessDialogRequest, onAgentReadinessDialogRequest, sendAgentReadinessDialogAction } =
   window.browser
 
-/** Shows how far an agent on this machine is set up. What the user chooses is done by the chat that asked. */
+/**
+ * Shows how far an agent on this machine is set up. What the user chooses is done by the chat that asked. It may come while
+ * he writes a message, so none of its buttons has the keyboard until he turns to one.
+ */
 export function AgentReadinessDialogWindow() {
   const taken = useWindowRequest(onAgentReadinessDialogRequest, getAgentReadinessDialogRequest)
   if (!taken) return null
@@ -33,16 +36,6 @@ export function AgentReadinessDialogWindow() {
     <AlertDialog key={ownerId} open onOpenChange={open => !open && send('dismiss')}>
       <AlertDialogContent showOverlay={false} className={cn(windowDialogClass, 'h-full max-h-none')}>
         <BrandLogo aria-hidden className="h-6 shrink-0 self-start" />
-        <Button
-          variant="ghost"
-          size="icon-sm"
-          aria-label="Cancel"
-          title="Cancel"
-          className="absolute top-3 right-3"
-          onClick={() => send('dismiss')}
-        >
-          <XIcon />
-        </Button>
         <AlertDialogHeader className="min-h-0 overflow-y-auto">
           <AlertDialogTitle>{agentReadinessLine(driverId, state)}</AlertDialogTitle>
           <AlertDialogDescription>
@@ -53,11 +46,7 @@ export function AgentReadinessDialogWindow() {
           )}
         </AlertDialogHeader>
         <AlertDialogFooter className="mt-auto">
-          {needsInstalling && (
-            <Button autoFocus onClick={() => send('openSetupGuide')}>
-              Open setup guide
-            </Button>
-          )}
+          {needsInstalling && <Button onClick={() => send('openSetupGuide')}>Open setup guide</Button>}
           {takesKey(driverId) && state === 'notInstalled' && canConfigure && (
             <Button variant="ghost" onClick={() => send('configure')}>
               Use API key
@@ -73,12 +62,18 @@ export function AgentReadinessDialogWindow() {
               Check again
             </Button>
           )}
-          {state === 'loginRequired' && (
-            <Button autoFocus onClick={() => send('login')}>
-              Sign in
-            </Button>
-          )}
+          {state === 'loginRequired' && <Button onClick={() => send('login')}>Sign in</Button>}
         </AlertDialogFooter>
+        <Button
+          variant="ghost"
+          size="icon-sm"
+          aria-label="Cancel"
+          title="Cancel"
+          className="absolute top-3 right-3"
+          onClick={() => send('dismiss')}
+        >
+          <XIcon />
+        </Button>
       </AlertDialogContent>
     </AlertDialog>
   )

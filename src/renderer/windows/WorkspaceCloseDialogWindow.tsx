@@ -43,10 +43,12 @@ export function WorkspaceCloseDialogWindow() {
         showOverlay={false}
         className={cn(windowDialogClass, 'h-full max-h-none')}
         onOpenAutoFocus={event => {
-          // Where nothing can go wrong, Enter does what was asked for.
-          if (destructive) return
+          const { isUnasked } = taken.request
+          if (destructive && !isUnasked) return
           event.preventDefault()
-          action.current?.focus({ preventScroll: true })
+          // Where nothing can go wrong, Enter does what was asked for.
+          const start = isUnasked ? (event.currentTarget as HTMLElement) : action.current
+          start?.focus({ preventScroll: true })
         }}
       >
         <BrandLogo aria-hidden className="h-6 shrink-0 self-start" />

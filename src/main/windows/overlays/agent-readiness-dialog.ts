@@ -6,6 +6,7 @@ import {
   agentReadinessDialogRequestSchema,
 } from '../../../shared/window-records.ts'
 import { workspaceShortcutForInput } from '../../../shared/workspace-shortcuts.ts'
+import { typingPause } from '../typing-pause.ts'
 import { answerRequest, pushToWindow } from '../window-messages.ts'
 import { mainWindow, OverlayWindow, TRANSPARENT } from './overlay-window.ts'
 
@@ -63,6 +64,8 @@ export function registerAgentReadinessDialogMessages(): void {
       if (current && current.ownerId !== request.ownerId) dismiss()
       current = request
       const window = await agentReadinessDialog.ready()
+      // It may have taken a while to load.
+      if (request.isUnasked) await typingPause()
       if (!window || current?.ownerId !== request.ownerId) return
       // An update may have come while the page was loading.
       agentReadinessDialog.push(IPC_CHANNELS.AGENT_READINESS_DIALOG_REQUEST, current)

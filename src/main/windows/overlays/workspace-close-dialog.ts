@@ -5,6 +5,7 @@ import {
   workspaceCloseDialogAnswerSchema,
   workspaceCloseDialogRequestSchema,
 } from '../../../shared/window-records.ts'
+import { typingPause } from '../typing-pause.ts'
 import { answerRequest } from '../window-messages.ts'
 import { mainWindow, OverlayWindow, TRANSPARENT } from './overlay-window.ts'
 
@@ -53,6 +54,8 @@ async function ask(request: WorkspaceCloseDialogRequest): Promise<WorkspaceClose
   const asked: Question = { request, answer }
   question = asked
   const window = await workspaceCloseDialog.ready()
+  // It may have taken a while to load.
+  if (request.isUnasked) await typingPause()
   if (question === asked) {
     if (window) {
       workspaceCloseDialog.push(IPC_CHANNELS.WORKSPACE_CLOSE_DIALOG_REQUEST, request)
