@@ -14,6 +14,9 @@ const hasScreen = !isLinux || process.env.DISPLAY || process.env.WAYLAND_DISPLAY
 /** On Linux a browser can be installed to run on; elsewhere there must be one already. */
 const hasStandIn = isLinux || Boolean(windowBrowser())
 
+/** Taken first: installing and building set variables of their own, which are none of the user's shells and agents. */
+const environment = userEnvironment()
+
 await prepare({ browser: !hasScreen })
 const electron = hasScreen ? await electronBinary({ hasStandIn }) : undefined
 if (!electron && !hasStandIn) {
@@ -29,7 +32,7 @@ const words = process.argv.slice(2)
 let application
 if (electron) {
   // Editors that are built on Electron set it for their terminals' programs; it would make this one a plain Node.
-  const { ELECTRON_RUN_AS_NODE: _, ...env } = userEnvironment()
+  const { ELECTRON_RUN_AS_NODE: _, ...env } = environment
   application = spawn(electron, [...electronFlags(electron), appFolder(dist), ...words], {
     stdio: 'inherit',
     env,
@@ -40,7 +43,7 @@ if (electron) {
   application = spawn(process.execPath, ['--import', host, path.join(dist, 'main/main.js'), ...words], {
     stdio: 'inherit',
     env: {
-      ...userEnvironment(),
+      ...environment,
       CORVANA_HOST_HOOK: path.join(dist, 'host/viewer.js'),
       CORVANA_VIEWER_WINDOW: (hasScreen && windowBrowser()) || '',
     },

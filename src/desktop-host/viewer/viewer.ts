@@ -38,6 +38,8 @@ SCREEN.isSeen = true
 const folder = path.join(app.getPath('sessionData'), 'Viewer')
 const portFile = path.join(folder, 'port')
 const program = process.env.CORVANA_VIEWER_WINDOW
+// It is for this process, not for the programs that it starts.
+delete process.env.CORVANA_VIEWER_WINDOW
 const workerData: WorkerSetup = {
   page: viewerPage,
   folder: path.join(folder, 'dropped'),
