@@ -87,6 +87,10 @@ const shownViews = () =>
       .map(view => ({ ...view.getBounds(), pathname: new URL(view.webContents.getURL()).pathname })),
   )
 
+/** The page that has the keyboard. */
+const focused = () =>
+  application.main(({ webContents }) => new URL(webContents.getFocusedWebContents()!.getURL()).pathname)
+
 test('an address opens, names its Task, and says why when it can not be reached', async () => {
   await open()
   await page.getByRole('button', { name: 'Create New' }).click()
@@ -310,8 +314,6 @@ test('words are found in the page, and it grows and shrinks by steps', async () 
   await overlay.getByRole('button', { name: 'Find previous match' }).click()
   await expect.poll(shown).toBe('3/3')
   await query.press('Escape')
-  const focused = () =>
-    application.main(({ webContents }) => new URL(webContents.getFocusedWebContents()!.getURL()).pathname)
   await expect.poll(focused).toBe('/docs')
 
   const badge = () =>
@@ -443,8 +445,6 @@ test('every shortcut works while the page has the keyboard', async () => {
 test('the page has the keyboard when its user turns to it, and gives it back', async () => {
   await open()
   const web = await openTask('/docs')
-  const focused = () =>
-    application.main(({ webContents }) => new URL(webContents.getFocusedWebContents()!.getURL()).pathname)
   const prompt = page.getByRole('region', { exact: true, name: 'New task' }).locator('textarea:focus')
   await page.getByRole('button', { exact: true, name: 'New task' }).click()
   await prompt.waitFor()
@@ -525,8 +525,11 @@ test('Enter opens an address that was dictated, though the page had the keyboard
   await open()
   const web = await openTask('/docs')
   await web.click('input')
+  await expect.poll(focused).toBe('/docs')
   // Without a press or a key in the field.
   await field().fill(`${site.origin}/next`)
+  // Nobody is as quick with the next key as a test.
+  await expect.poll(focused).not.toBe('/docs')
   await page.keyboard.press('Enter')
   await expect.poll(shownViews).toMatchObject([{ pathname: '/next' }])
 })
