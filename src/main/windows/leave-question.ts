@@ -1,4 +1,5 @@
 import { app, type BrowserWindow, dialog } from 'electron'
+import { LAST_SAVES_PATIENCE_MS } from '../../shared/last-saves.ts'
 import { appState } from './app-state.ts'
 import { refuseQuit } from './quit.ts'
 
@@ -15,8 +16,8 @@ export function askBeforeLeaving(window: BrowserWindow, words: { message: string
   return answer === 1
 }
 
-/** Longer than a page waits for its last saves. */
-const PATIENCE_MS = 5000
+/** The page waits for its last saves, and then has to say so. */
+const PATIENCE_MS = LAST_SAVES_PATIENCE_MS + 2_000
 
 let endSaving: ((canGo: boolean) => void) | undefined
 
@@ -30,17 +31,18 @@ export const pageHasSaved = (canGo: boolean): void => endSaving?.(canGo)
 export function askBeforeLeavingPage(window: BrowserWindow): void {
   const page = window.webContents
   let isClosing = false
-  let isGivenUp = false
+  /** Nothing is left that could still be saved. What the page has changed since comes with its last messages. */
+  let letGoAt = Number.NEGATIVE_INFINITY
   let late: ReturnType<typeof setTimeout> | undefined
   window.on('close', () => {
     isClosing = true
   })
   page.on('did-finish-load', () => {
-    isGivenUp = false
+    letGoAt = Number.NEGATIVE_INFINITY
   })
   page.on('will-prevent-unload', event => {
     // Preventing the event overrules the page.
-    if (isGivenUp) return event.preventDefault()
+    if (performance.now() - letGoAt < PATIENCE_MS) return event.preventDefault()
     const leave = appState.isQuitting
       ? () => app.quit()
       : isClosing
@@ -53,14 +55,14 @@ export function askBeforeLeavingPage(window: BrowserWindow): void {
       endSaving = undefined
       clearTimeout(late)
       if (window.isDestroyed()) return
-      isGivenUp = !canGo && askToGiveUp(window)
-      if (canGo || isGivenUp) leave()
-      else refuseQuit()
+      if (!canGo && !askToGiveUp(window)) return refuseQuit()
+      letGoAt = performance.now()
+      leave()
     }
   })
 }
 
-const askToGiveUp = (window: BrowserWindow) =>
+export const askToGiveUp = (window: BrowserWindow) =>
   askBeforeLeaving(window, {
     message: 'Leave without saving?',
     detail: 'Something in this window could not be saved yet. If you leave now, that change is lost.',

@@ -1,11 +1,13 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { AGENT_DRIVER_IDS, type AgentDriverId } from '../../shared/agent-drivers.ts'
 import type { AgentRunEvent, AgentStreamRequest, SteerResult } from '../../shared/agent-tools/agent-run.ts'
 import type { AgentConversation, ConversationSaveRequest } from '../../shared/conversation.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { AgentDirectory } from '../agents/agent-directory.ts'
+import { ipc } from '../base/ipc.ts'
 import { sendWindowEvent, type WindowEvents } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
+import { isHeldByChat } from '../workspace/leaving.ts'
 import { AgentTaskChat } from './agent-task-chat.ts'
 import { draftOf } from './composer/kept-drafts.ts'
 import type { Conversation } from './conversation.ts'
@@ -255,6 +257,27 @@ test('a conversation that could not be saved is saved as soon as it can be', asy
   expect(main.saves.map(({ conversation }) => conversation.messages.length)).toEqual([2])
   await vi.advanceTimersByTimeAsync(60_000)
   expect(main.saves).toHaveLength(1)
+})
+
+test('who leaves the project is asked about a chat that the disk refuses, and about no other', async () => {
+  const own = ipc.client
+  onTestFinished(() => void Object.assign(ipc, { client: own }))
+  const leavesUnsaved = vi.fn(async () => false)
+  Object.assign(ipc, { client: { window: { leavesUnsaved } } })
+  const controller = await open()
+  await controller.submit(say('Plan'))
+  // It is still being answered.
+  main.runs[0]!.emit({ type: 'text-delta', text: 'Done.' })
+  expect([await isHeldByChat(), leavesUnsaved.mock.calls]).toEqual([false, []])
+  main.saveError = { code: 'INTERNAL_SERVER_ERROR', data: { reason: 'disk-full' } }
+  main.runs[0]!.emit({ type: 'text-delta', text: ' Well.' }, { type: 'done' })
+  await settle()
+  expect(await isHeldByChat()).toBe(true)
+  leavesUnsaved.mockResolvedValue(true)
+  expect(await isHeldByChat()).toBe(false)
+  main.saveError = undefined
+  expect(await isHeldByChat()).toBe(false)
+  expect(leavesUnsaved).toHaveBeenCalledTimes(2)
 })
 
 test('what the user writes is saved at once, however much the agent writes', async () => {

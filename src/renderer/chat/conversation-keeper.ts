@@ -5,7 +5,7 @@ import type { ChatClient } from './messages/chat-client.ts'
 import { conversationTitleFromMessages, isDefaultTabTitle } from './messages/conversation-title.ts'
 import { QuietTimer } from './messages/quiet-timer.ts'
 import type { ChatMessage } from './messages/types.ts'
-import { mayBeSavedLater, reportConversationSaveError } from './save-error.ts'
+import { isKeptAsCopy, mayBeSavedLater, reportConversationSaveError } from './save-error.ts'
 
 /** What an agent writes may wait for a pause in it. */
 const GROWTH_TIMES = { quietMs: 250, longestMs: 5000 }
@@ -49,6 +49,12 @@ export class ConversationKeeper {
   #isPaused = false
   /** The user knows that it can't be saved at the moment. */
   #isFailureTold = false
+  #changeCount = 0
+  /** How many of the changes are stored. */
+  #savedCount = 0
+  /** The last save was refused, and nothing else holds what it was to store. */
+  #hasFailed = false
+  #lastSave: Promise<unknown> = Promise.resolve()
 
   constructor(conversation: KeptConversation) {
     const { client, record, workspacePath } = conversation
@@ -58,8 +64,19 @@ export class ConversationKeeper {
     this.#isStored = record !== null
   }
 
+  /** Something stands only here, also while it is being saved. */
+  get isUnsaved(): boolean {
+    return !this.#isPaused && this.#savedCount < this.#changeCount
+  }
+
+  /** And the disk has refused it. */
+  get hasFailed(): boolean {
+    return this.isUnsaved && this.#hasFailed
+  }
+
   /** Saves soon, whatever the agent writes meanwhile. */
   changed(): void {
+    this.#changeCount++
     this.#timer.touch()
     this.#change ??= setTimeout(() => {
       this.#change = undefined
@@ -76,6 +93,7 @@ export class ConversationKeeper {
 
   /** The agent has written more, and goes on: there is time, if it is needed. */
   grew(): void {
+    this.#changeCount++
     const restMs = this.#restsUntil - Date.now()
     if (restMs <= 0) this.#timer.touch()
     else {
@@ -90,6 +108,12 @@ export class ConversationKeeper {
   finish(): void {
     if (this.#retry !== undefined || this.#rest !== undefined) this.#timer.touch()
     this.#timer.finish()
+  }
+
+  /** The same, and waits for it. Whether it worked is told by `hasFailed`. */
+  async saved(): Promise<void> {
+    this.finish()
+    await this.#lastSave
   }
 
   /** The same, for the last time. */
@@ -118,7 +142,8 @@ export class ConversationKeeper {
   #saveNow(): void {
     if (this.#isPaused) return
     this.#stopWaiting()
-    this.#save().catch(error => {
+    this.#lastSave = this.#save().catch(error => {
+      this.#hasFailed = !isKeptAsCopy(error)
       this.#conversation.saved?.()
       if (!this.#isFailureTold) reportConversationSaveError(error)
       this.#isFailureTold = true
@@ -139,8 +164,12 @@ export class ConversationKeeper {
 
   async #save(): Promise<void> {
     const { id, read, readMarks, saved } = this.#conversation
+    const changeCount = this.#changeCount
     const { messages, title } = read()
-    if (messages.length === 0 && !this.#isStored) return
+    if (messages.length === 0 && !this.#isStored) {
+      this.#savedCount = changeCount
+      return
+    }
     this.#isStored = true
     const stored = uiMessagesToConversationMessages(messages)
     const length = stored.reduce((sum, message) => sum + storedLength(message), 0)
@@ -153,6 +182,8 @@ export class ConversationKeeper {
       title: isDefaultTabTitle(title) ? conversationTitleFromMessages(messages) : title,
     })
     this.#isFailureTold = false
+    this.#hasFailed = false
+    this.#savedCount = Math.max(this.#savedCount, changeCount)
     saved?.(written, messages.length)
   }
 }

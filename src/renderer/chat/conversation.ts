@@ -13,6 +13,7 @@ import { requestLeft } from '../base/request-left.ts'
 import { type ReadableStore, ValueStore } from '../base/value-store.ts'
 import { onWindowEvent } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
+import { holdChat } from '../workspace/leaving.ts'
 import { ChatAgent } from './chat-agent.ts'
 import type { ConversationTitle } from './chat-title.ts'
 import { draftOf } from './composer/kept-drafts.ts'
@@ -162,6 +163,14 @@ export class Conversation implements ChatController {
           !this.#setup.driverId && !this.#run && this.#snapshot.get().messages.length === 0,
       }),
       this.#leave,
+      holdChat({
+        hasFailed: () => this.#keeper?.hasFailed === true,
+        isUnsaved: () => this.isRunning || this.#keeper?.isUnsaved === true,
+        save: async () => {
+          this.#finishSaving()
+          await this.#keeper?.saved()
+        },
+      }),
     ]
     // The window may close before the next save is due. What a page sends while it goes may be too late already.
     window.addEventListener('beforeunload', this.#finishSaving, { signal: connection.signal })

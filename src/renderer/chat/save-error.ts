@@ -66,11 +66,14 @@ export function mayBeSavedLater(error: unknown): boolean {
   return code !== 'BAD_REQUEST' && !['conflict', 'newer-version', 'validation'].includes(reason)
 }
 
+/** Somebody else has written meanwhile, and what was refused stands in a copy. */
+export const isKeptAsCopy = (error: unknown): boolean => dataOf(error).recoverySaved === true
+
 const SHOWN_ISSUES = 3
 
 export function saveErrorText(error: unknown, fallback = FALLBACK): string {
   const { code, reason, validationIssues = [] } = saveErrorDetails(error)
-  if (reason === 'conflict' && dataOf(error).recoverySaved === true) return RECOVERED
+  if (reason === 'conflict' && isKeptAsCopy(error)) return RECOVERED
   if (reason === 'unknown') {
     return code === 'BAD_REQUEST' ? CONVERSATION_SAVE_ERROR_MESSAGES.validation : fallback
   }

@@ -43,7 +43,7 @@ import { dropDraft, reopenDraft, restorableDrafts } from '../tasks/reopen-task.t
 import { endAbandonedTerminals } from '../tasks/running-terminals.ts'
 import { openFilePreview, revealTask } from '../tasks/show-task.ts'
 import { followAgentStatuses } from '../workspace/agent-statuses.ts'
-import { saveBeforeLeaving } from '../workspace/editor-requests.ts'
+import { saveBeforeLeaving } from '../workspace/leaving.ts'
 import { openCreatedWorkspace } from '../workspace/open-project.ts'
 import { guardUnsavedWorkspace, unsavedWorkspace, workspaceSaved } from '../workspace/workspace-saving.ts'
 import {

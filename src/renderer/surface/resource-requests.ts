@@ -1,6 +1,7 @@
 import { disposeAll } from '../../shared/disposers.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { onWindowEvent, type WindowEvents } from '../base/window-events.ts'
+import { LastLeaveQuestion } from '../workspace/leaving.ts'
 import { type LiveResourceContent, registerLiveResourceReader } from './live-readers.ts'
 
 export type FileRename = WindowEvents['corvana:workspace-file-renamed']
@@ -35,10 +36,14 @@ export function answerResourceRequests(resource: ResourceAnswers): () => void {
     (owner.filePath !== undefined && owner.filePath === filePath()) ||
     // Everybody is asked.
     (owner.filePath === undefined && owner.tabId === undefined)
-  const askToStay = (event: BeforeUnloadEvent) => {
+  const askToStay = (event: Event) => {
     resource.leave()
-    // The disk may have become full just now: the page goes when it is saved.
-    if (resource.hasUnsavedChanges()) event.preventDefault()
+    const isHeld =
+      event instanceof LastLeaveQuestion
+        ? resource.hasUnsavableChanges(event.isOverdue)
+        : // The disk may have become full just now: the page goes when it is saved.
+          resource.hasUnsavedChanges()
+    if (isHeld) event.preventDefault()
   }
   window.addEventListener('pagehide', resource.leave)
   window.addEventListener('beforeunload', askToStay)

@@ -2,6 +2,7 @@ import { ORPCError } from '@orpc/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { flushTaskData, requestFocusFileTask, requestFocusUnsaved } from '../workspace/editor-requests.ts'
+import { LastLeaveQuestion } from '../workspace/leaving.ts'
 
 vi.mock('../base/typing-pause.ts', () => ({ typingPause: async () => undefined }))
 
@@ -312,6 +313,11 @@ test('the page goes only once what was typed last is saved', async () => {
   main.failing = false
   await session.save()
   expect([before, answers, mayGo(), stored()]).toEqual([true, [false, false], true, ['one']])
+  // Who writes on while it is saved isn't asked about that: it goes along with the page.
+  add('two')
+  expect(window.dispatchEvent(new LastLeaveQuestion(false))).toBe(true)
+  expect(stored()).toEqual(['one', 'two'])
+  expect(window.dispatchEvent(new LastLeaveQuestion(true))).toBe(false)
 })
 
 test('a save that waited while the page asked whether it may go brings nothing older back', async () => {

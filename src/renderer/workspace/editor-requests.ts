@@ -1,5 +1,6 @@
 import { disposeAll } from '../../shared/disposers.ts'
 import { isUntouchedDocument } from '../../shared/document/index.ts'
+import { LAST_SAVES_PATIENCE_MS } from '../../shared/last-saves.ts'
 import { settlesWithin } from '../../shared/settles-within.ts'
 import { TASK_KINDS } from '../../shared/tasks/task-kinds.ts'
 import { isUnsavedDraftTask } from '../../shared/tasks/task-model.ts'
@@ -71,30 +72,11 @@ export function hasUnsavableChanges(owner: EditorOwner): boolean {
   return findUnsavable(owner) !== undefined
 }
 
-/** A drive that has gone may never answer. */
-const LAST_SAVES_PATIENCE_MS = 3000
-
-/** All open editors write what they can. False where that takes too long. */
-async function saveOpenEditors(): Promise<boolean> {
-  const flushes: (() => Promise<unknown>)[] = []
+/** All open editors write what they can, and whoever else is named. False where that takes too long. */
+export async function saveOpenEditors(others: readonly (() => Promise<unknown>)[] = []): Promise<boolean> {
+  const flushes = [...others]
   sendWindowEvent('corvana:workspace-tab-flush-request', { flushes })
   return settlesWithin(Promise.allSettled(flushes.map(flush => flush())), LAST_SAVES_PATIENCE_MS)
-}
-
-/** Whoever keeps the page from going is given the time to save. It goes by itself then, and else the user is asked. */
-export function saveBeforeLeaving(): () => void {
-  const follow = (event: BeforeUnloadEvent) => {
-    if (!event.isTrusted) return
-    // By then everybody has said whether it may go.
-    setTimeout(async () => {
-      if (!event.defaultPrevented) return
-      await saveOpenEditors()
-      const canGo = window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
-      await ipc.client.window.hasSaved({ canGo })
-    })
-  }
-  window.addEventListener('beforeunload', follow)
-  return () => window.removeEventListener('beforeunload', follow)
 }
 
 /** Before their project is left, all open editors write. Answers the one that can't, which then stands in the way. */

@@ -14,6 +14,7 @@ import {
   workspaceSidebarSectionOf,
 } from './canvas-search.ts'
 import { requestFocusUnsaved } from './editor-requests.ts'
+import { isHeldByChat } from './leaving.ts'
 import {
   deleteProject,
   openProject,
@@ -115,11 +116,11 @@ function showOpened({ rootPath, search, workspace }: OpenedWorkspace): void {
 
 /**
  * Before the open workspace is left: what can't be saved holds it, and is shown, wherever the user is, so that he can try
- * again or discard it.
+ * again or discard it. A chat has no such choice in it, so he is asked.
  */
 export async function isHeldByUnsaved(): Promise<boolean> {
   const unsaved = await requestFocusUnsaved()
-  if (!unsaved) return false
+  if (!unsaved) return isHeldByChat()
   const { projectId = '', tabs = [] } = getWorkspace() ?? {}
   const search = canvasSearchForTask(projectId, tabs, unsaved.id)
   if (!findTask(tabs, unsaved.id)) {

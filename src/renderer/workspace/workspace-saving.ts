@@ -1,3 +1,4 @@
+import { LAST_SAVES_PATIENCE_MS } from '../../shared/last-saves.ts'
 import { SerialQueue } from '../../shared/queue.ts'
 import { settlesWithin } from '../../shared/settles-within.ts'
 import {
@@ -190,12 +191,9 @@ export function workspaceSaved(): Promise<void> {
   return runInSaveChain(() => writeUnsaved())
 }
 
-/** A drive that has gone may never answer, and that keeps nobody in the workspace that lies there. */
-const LAST_SAVE_PATIENCE_MS = 3000
-
-/** The same before the open workspace is left. */
+/** The same before the open workspace is left. A drive that has gone keeps nobody there. */
 export async function workspaceSavedOrLate(): Promise<void> {
-  await settlesWithin(workspaceSaved(), LAST_SAVE_PATIENCE_MS)
+  await settlesWithin(workspaceSaved(), LAST_SAVES_PATIENCE_MS)
 }
 
 /** Sees to it that closing the window loses nothing: what waits is sent at once, what can't be saved is asked about. */
