@@ -94,6 +94,25 @@ test('a map grows by the keyboard, its topics are cut and pasted, and what was u
   await expect.poll(() => again.page.evaluate(() => document.activeElement?.role)).toBe('application')
 })
 
+test('who writes on behind a topic chooses no tool, until something is pressed', async () => {
+  const { page } = await shared.open({ activeTabId: sketch.id, tabs: [sketch] })
+  await page.getByRole('button', { exact: true, name: 'Add' }).click()
+  await page.getByRole('menuitem', { name: 'Mind map' }).click()
+  await topic(page, 'Central topic').dblclick()
+  const select = page.getByRole('button', { name: /^Select/, pressed: true })
+  for (const key of ['Tab', 'Enter']) {
+    await page.keyboard.type(' and')
+    await page.keyboard.press(key)
+    await page.keyboard.type('More here')
+    await select.waitFor()
+    await topic(page, `Central topic and${key === 'Tab' ? '' : ' and'}`).dblclick()
+  }
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('d')
+  await page.getByRole('button', { exact: true, name: 'Draw', pressed: true }).waitFor()
+})
+
 test('a file that is no picture changes no topic, and says so', async () => {
   const { application, folder, page } = await shared.open({ activeTabId: sketch.id, tabs: [sketch] })
   await page.getByRole('button', { exact: true, name: 'Add' }).click()
