@@ -2,6 +2,7 @@ import { RouterProvider } from '@tanstack/react-router'
 import { useEffect, useState } from 'react'
 import { useLoginSessionGate } from '../account/login-gate.ts'
 import { refuseLongPastes } from '../base/long-paste.ts'
+import { keepMiddlePressInTexts } from '../base/middle-press.ts'
 import { applyStoredLanguage } from '../base/page-preferences.ts'
 import { AppStartupLoadingContext } from '../base/startup-loading.ts'
 import { collectUsageData } from '../base/usage-data.ts'
@@ -22,6 +23,7 @@ export function MainWindowApp() {
   useEffect(subscribeUpdaterReadyToast, [])
   useEffect(refuseLongPastes, [])
   useEffect(() => keepFieldsOpen(window.browser.onKeyboardGone), [])
+  useEffect(keepMiddlePressInTexts, [])
   useEffect(() => window.browser.onEditCommand(runEditCommand), [])
   return (
     <AppStartupLoadingContext value={setStartupLoading}>
