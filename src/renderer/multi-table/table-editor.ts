@@ -392,11 +392,14 @@ export class TableEditor {
       toast(`${countOf(lostCount, 'value')} did not fit the new type. Undo brings them back.`)
   }
 
+  /** Whoever adds a column thinks of its name, and not of the cell that was chosen before: what he types now is not for that. */
   addField(type: MultiTableFieldType): void {
+    this.commitAndClearSelection()
     this.change(document => addField(document, type))
   }
 
   insertField(besideId: string, type: MultiTableFieldType, side: 'left' | 'right'): void {
+    this.commitAndClearSelection()
     this.change(document => insertField(document, besideId, type, side))
   }
 
