@@ -68,6 +68,53 @@ const pasteText = (page: Page, text: string) =>
     document.activeElement!.dispatchEvent(event)
   }, text)
 
+test('a word of an input method stays whole on a chosen cell', async () => {
+  const { page, stored } = await openTable(
+    tableOf([field('Name', 'text'), STAGE], [{ Name: 'Anna' }, { Name: 'Ben' }, { Name: 'Cleo' }]),
+  )
+  const { keyboard } = page
+  const session = await page.context().newCDPSession(page)
+  const compose = (text: string) =>
+    session.send('Input.imeSetComposition', { selectionEnd: text.length, selectionStart: text.length, text })
+  const write = async (text: string) => {
+    for (const typed of ['n', 'ni']) await compose(typed)
+    await session.send('Input.insertText', { text })
+  }
+  const column = (name: string) => stored().rows.map(({ cells }) => cells[name])
+
+  await cell(page, 'Name').click()
+  await write('你')
+  // The next word may follow at once, as a Korean syllable does, or a key for the cell's own editor.
+  await write('们')
+  await keyboard.type('!')
+  await keyboard.press('Enter')
+  await compose('ni')
+  await expect.poll(() => cell(page, 'Name', 2).textContent()).toBe('ni')
+  await compose('')
+  await expect.poll(() => cell(page, 'Name', 2).textContent()).toBe('Ben')
+  expect(await focused(page)).toBe('row-2:Name')
+  await keyboard.press('ArrowDown')
+  await compose('half')
+  await cell(page, 'Stage').click()
+  await write('完成')
+  await keyboard.press('Enter')
+  await expect.poll(() => column('Stage')).toEqual(['完成', undefined, undefined])
+  expect(column('Name')).toEqual(['你们!', 'Ben', 'half'])
+})
+
+test('letters behind a new column are for no cell, also in an empty table', async () => {
+  const { page } = await openTable(tableOf([field('Name', 'text')], [{}]))
+  await cell(page, 'Name').click()
+  for (const text of ['', 'Anna']) {
+    await page.keyboard.type(text)
+    await page.getByRole('button', { name: 'Add property' }).click()
+    await page.getByRole('menuitem', { name: 'Text', exact: true }).click()
+    await page.keyboard.type('Price')
+    expect(await cell(page, 'Name').textContent()).toBe(text || '\u00a0')
+    await cell(page, 'Name').click()
+  }
+})
+
 test('a list is typed down each column, whatever it holds', async () => {
   const { page, stored } = await openTable(
     tableOf(
@@ -247,7 +294,7 @@ test('in a note, cells are copied and taken back as in a file of their own', asy
   await expect.poll(names).toEqual(['Anna', 'Ben'])
   expect(read()).toContain('Typed')
   await keyboard.press('Escape')
-  await expect.poll(() => page.locator('td[aria-selected="true"]').count()).toBe(0)
+  await expect.poll(() => page.locator('[role=gridcell][aria-selected="true"]').count()).toBe(0)
   // What isn't seen as chosen isn't written to.
   for (const key of ['x', 'Enter']) await keyboard.press(key)
   expect(await page.locator('[data-multi-table-cell-editor]').count()).toBe(0)

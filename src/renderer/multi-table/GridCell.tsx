@@ -8,6 +8,7 @@ import {
 } from '../../shared/multi-table/index.ts'
 import { useStoreValue } from '../base/value-store.ts'
 import { cn } from '../controls/cn.ts'
+import { cellTextClass } from './cells/cell-look.ts'
 import { CELL_KINDS, isInlineEditableType } from './editor-components.ts'
 import type { EditableCellValue, OpenFile } from './editor-types.ts'
 import { gridCellKey } from './grid-cells.ts'
@@ -34,26 +35,29 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
   const { field, isActive, isOpen, isSelected, isTabStop, left, rowId, value, width } = props
   const isInline = isInlineEditableType(field.type)
   return (
-    <td
-      aria-colindex={props.columnNumber}
-      aria-label={isInline || isOpen || value === undefined ? undefined : cellSearchText(field, value)}
-      aria-selected={isSelected}
-      className={cn(
-        // The line below belongs to the height of the cell, which is what rows are expected to have.
-        'relative min-h-10 shrink-0 border-r border-b p-0 align-top outline-none *:-mb-px',
-        isSelected && 'bg-(--multi-table-accent-soft)',
-        isActive &&
-          'after:pointer-events-none after:absolute after:inset-0 after:z-1 after:border-2 after:border-(--multi-table-accent)',
-        isActive && isInline && 'select-text',
-      )}
-      data-field-id={field.id}
-      data-multi-table-cell={gridCellKey({ fieldId: field.id, rowId })}
-      // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: a table that is a grid has cells of one
-      role="gridcell"
-      style={{ marginLeft: left, width }}
-      tabIndex={isTabStop ? 0 : -1}
-    >
-      {isOpen ? <OpenCellEditor {...props} /> : <ClosedCell field={field} value={value} />}
+    // Browsers give the cells of a table no text for input methods (`word-composer.ts`).
+    <td className="contents" role="presentation">
+      {/* biome-ignore lint/a11y/useSemanticElements: as above */}
+      <div
+        aria-colindex={props.columnNumber}
+        aria-label={isInline || isOpen || value === undefined ? undefined : cellSearchText(field, value)}
+        aria-selected={isSelected}
+        className={cn(
+          // The line below belongs to the height of the cell, which is what rows are expected to have.
+          'relative min-h-10 shrink-0 border-r border-b caret-transparent outline-none *:-mb-px',
+          isSelected && 'bg-(--multi-table-accent-soft)',
+          isActive &&
+            'after:pointer-events-none after:absolute after:inset-0 after:z-1 after:border-2 after:border-(--multi-table-accent)',
+          isActive && isInline && 'select-text',
+        )}
+        data-field-id={field.id}
+        data-multi-table-cell={gridCellKey({ fieldId: field.id, rowId })}
+        role="gridcell"
+        style={{ marginLeft: left, width }}
+        tabIndex={isTabStop ? 0 : -1}
+      >
+        {isOpen ? <OpenCellEditor {...props} /> : <ClosedCell field={field} value={value} />}
+      </div>
     </td>
   )
 })
@@ -72,6 +76,7 @@ const ClosedCell = memo(function ClosedCell({ field, value }: Pick<GridCellProps
 function OpenCellEditor({ editor, field, onOpenFile, rowId }: GridCellProps) {
   const edit = useStoreValue(editor.edit)
   if (!edit) return null
+  if (edit.composed !== undefined) return <ComposedWord text={edit.composed} />
   const { editor: Editor } = CELL_KINDS[field.type]
   const cell = { fieldId: field.id, rowId }
   const { id } = edit
@@ -98,6 +103,16 @@ function OpenCellEditor({ editor, field, onOpenFile, rowId }: GridCellProps) {
         if (editor.edit.get()?.id === id) editor.commitAndStep(cell, { rows: 1 })
       }}
     />
+  )
+}
+
+function ComposedWord({ text }: { text: string }) {
+  return (
+    <div className={cn(cellTextClass, 'wrap-anywhere whitespace-pre-wrap')}>
+      <span className="border-foreground border-r underline" data-multi-table-composed="">
+        {text}
+      </span>
+    </div>
   )
 }
 

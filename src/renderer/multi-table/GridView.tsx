@@ -85,7 +85,10 @@ export function GridView(props: GridViewProps) {
   const [drop] = useState(() => fileDropEvents(editor))
   const events: GridBodyProps['events'] = {
     ...drop,
-    onBlur: focus.onBlur,
+    onBlur: event => {
+      focus.onBlur()
+      input.handleBlur(event)
+    },
     onClick: input.handleClick,
     onFocus: event => {
       focus.onFocus()

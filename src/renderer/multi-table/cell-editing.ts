@@ -16,6 +16,8 @@ export interface CellEdit {
   rows: readonly MultiTableRow[]
   /** The key that opened the cell. */
   typeAhead?: string
+  /** What an input method has composed so far. The cell's own editor comes after that. */
+  composed?: string
   /** Another one for each edit. */
   id: number
 }

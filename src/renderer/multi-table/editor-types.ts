@@ -68,6 +68,8 @@ export interface CellKind {
   isInline?: true
   /** A key on the cell is the first of its new text. The others take it up in their own way. */
   isTypedOver?: true
+  /** An input method may write on the cell. Digits come sooner without one. */
+  takesWords?: true
 }
 
 export interface ColumnHeaderProps {

@@ -1,4 +1,5 @@
 import type { FocusEvent, KeyboardEvent, MouseEvent, PointerEvent } from 'react'
+import { flushSync } from 'react-dom'
 import { writesCharacter } from '../base/early-keys.ts'
 import { followPointer, type Point } from '../controls/follow-pointer.ts'
 import { isInlineEditableType } from './editor-components.ts'
@@ -14,6 +15,7 @@ import {
 import { cellElementOf, cellPositionOf, isInCellPopup, isInteractiveGridTarget } from './grid-targets.ts'
 import type { TableEditor } from './table-editor.ts'
 import { visibleCellArea, visibleRowCount } from './use-grid-focus.ts'
+import { WordComposer } from './word-composer.ts'
 
 const RANGE_DRAG_THRESHOLD_PX = 4
 const RANGE_STEP_MS = 40
@@ -25,19 +27,19 @@ function isCommandKey(event: KeyboardEvent, letter: string): boolean {
   return !altKey && !shiftKey && (ctrlKey || metaKey) && key.toLowerCase() === letter
 }
 
-/** An input method, or a dead key, is about to compose the first letter. */
-function beginsComposition({ ctrlKey, key, metaKey }: KeyboardEvent): boolean {
-  return !ctrlKey && !metaKey && (key === 'Process' || key === 'Dead')
-}
+/** An input method takes it for itself. */
+const COMPOSING_KEY_CODE = 229
 
 /** What keys and presses on the cells of a grid do. */
 export class GridInput {
   readonly #editor: TableEditor
+  readonly #words: WordComposer
   /** Pressed while it was the active one: its click opens it. */
   #pressedCell: CellPosition | undefined
 
   constructor(editor: TableEditor) {
     this.#editor = editor
+    this.#words = new WordComposer(editor)
   }
 
   /** Tab and Escape end every edit, whatever its editor does with keys. */
@@ -58,10 +60,23 @@ export class GridInput {
     if (!cell || event.defaultPrevented) return
     const isOnCell = event.target === element
     if (!isOnCell && !(event.target as Element).closest('button')) return
+    if (event.keyCode === COMPOSING_KEY_CODE || this.#words.isComposing) return
     const edit = this.#editor.edit.get()
+    if (edit?.composed !== undefined) {
+      this.#passOn(event)
+      return
+    }
     if (edit && !(isOnCell && isSameCell(edit.cell, cell))) return
     const isHandled = edit ? this.#handleOpenCellKey(event, cell) : this.#handleClosedCellKey(event, cell)
     if (isHandled) consume(event)
+  }
+
+  /** Right behind a composed word it is for the cell's own editor, which also writes what is a letter. */
+  #passOn(event: KeyboardEvent): void {
+    flushSync(() => this.#words.end())
+    event.stopPropagation()
+    const copy = new window.KeyboardEvent('keydown', event.nativeEvent)
+    if (!document.activeElement?.dispatchEvent(copy)) event.preventDefault()
   }
 
   /** A checkbox is edited without a field that takes the keys. */
@@ -98,7 +113,7 @@ export class GridInput {
     else if (!activeCell) return false
     else if (key === 'Enter' || key === 'F2') editor.openCell(cell)
     else if (isEmptyingKey(key)) editor.emptySelectedCells()
-    else if (beginsComposition(event) || (isPrintableKey(event) && editor.fieldOf(cell)?.type === 'number')) {
+    else if (isPrintableKey(event) && editor.fieldOf(cell)?.type === 'number') {
       // The field has opened before the key is written, and takes it itself: the beginning of a number, such as "-",
       // could not be given to it.
       editor.openCell(cell, '')
@@ -160,9 +175,16 @@ export class GridInput {
 
   /** The Tab key, or whoever reads the page aloud, can reach a cell, too. */
   readonly handleFocus = (event: FocusEvent): void => {
-    const cell =
-      event.target === cellElementOf(event.target) ? cellPositionOf(event.target as HTMLElement) : undefined
-    if (cell && !isSameCell(this.#editor.state.get().activeCell, cell)) this.#editor.selectCell(cell)
+    const element = cellElementOf(event.target)
+    const cell = cellPositionOf(element)
+    if (!cell || event.target !== element) return
+    if (!isSameCell(this.#editor.state.get().activeCell, cell)) this.#editor.selectCell(cell)
+    this.#words.follow(element!)
+  }
+
+  readonly handleBlur = ({ target }: FocusEvent): void => {
+    // The window may only be left for another one.
+    if (target === cellElementOf(target) && target !== document.activeElement) this.#words.leave()
   }
 
   #followRange(press: PointerEvent): void {

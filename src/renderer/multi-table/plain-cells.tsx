@@ -6,7 +6,12 @@ import { readTypedAmount, withoutSlips } from './pasted-values.ts'
 
 /** The cells that need no more than a line of text or a box. */
 
-export const TEXT_CELL: CellKind = { display: LineDisplay, editor: TextLineEditor, isTypedOver: true }
+export const TEXT_CELL: CellKind = {
+  display: LineDisplay,
+  editor: TextLineEditor,
+  isTypedOver: true,
+  takesWords: true,
+}
 export const NUMBER_CELL: CellKind = {
   display: LineDisplay,
   editor: NumberEditor,

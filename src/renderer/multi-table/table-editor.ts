@@ -157,6 +157,22 @@ export class TableEditor {
     if (!isSameValue(edit.draftValue, edit.originalValue)) this.host.onCellTyped?.()
   }
 
+  /** An input method writes on the chosen cell. */
+  compose(cell: CellPosition, composed: string): void {
+    this.openCell(cell, '')
+    const edit = this.edit.get()
+    if (!edit) return
+    const isValue = CELL_KINDS[edit.field.type].isTypedOver
+    this.edit.set({ ...edit, composed, draftValue: isValue ? composed : edit.draftValue })
+    this.host.onCellTyped?.()
+  }
+
+  endComposing(): void {
+    const edit = this.edit.get()
+    if (edit?.composed !== undefined)
+      this.edit.set({ ...edit, composed: undefined, typeAhead: edit.composed })
+  }
+
   /** What the host has to keep of an open cell, and the table without it. */
   #storeOpenEdit(editId: number): void {
     const edit = this.edit.get()

@@ -7,7 +7,7 @@ import { FileCellEditor } from './FileCellEditor.tsx'
 import { LinkCellEditor } from './LinkCellEditor.tsx'
 
 export const FILES_CELL: CellKind = { display: FilesCellDisplay, editor: FileCellEditor }
-export const LINK_CELL: CellKind = { display: LinkCellDisplay, editor: LinkCellEditor }
+export const LINK_CELL: CellKind = { display: LinkCellDisplay, editor: LinkCellEditor, takesWords: true }
 
 function FilesCellDisplay({ value }: CellDisplayProps) {
   const items = attachmentsOf(value, 'file')

@@ -19,7 +19,12 @@ import {
   toTimeValue,
 } from './date-values.ts'
 
-export const DATE_CELL: CellKind = { display: DateCellDisplay, editor: DateTimeCellEditor, isInline: true }
+export const DATE_CELL: CellKind = {
+  display: DateCellDisplay,
+  editor: DateTimeCellEditor,
+  isInline: true,
+  takesWords: true,
+}
 
 const NO_TIME = '00:00'
 

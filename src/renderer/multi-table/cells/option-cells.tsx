@@ -13,8 +13,16 @@ import { cellTextClass } from './cell-look.ts'
 import { NoOptionChip, OptionChip } from './OptionChip.tsx'
 import { OptionPicker } from './OptionPicker.tsx'
 
-export const SELECT_CELL: CellKind = { display: OptionCellDisplay, editor: SelectCellEditor }
-export const MULTI_SELECT_CELL: CellKind = { display: OptionCellDisplay, editor: MultiSelectCellEditor }
+export const SELECT_CELL: CellKind = {
+  display: OptionCellDisplay,
+  editor: SelectCellEditor,
+  takesWords: true,
+}
+export const MULTI_SELECT_CELL: CellKind = {
+  display: OptionCellDisplay,
+  editor: MultiSelectCellEditor,
+  takesWords: true,
+}
 
 const isSame = (a: string, b: string) => optionKey(a) === optionKey(b)
 

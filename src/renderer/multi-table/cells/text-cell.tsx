@@ -17,6 +17,7 @@ export const MARKDOWN_TEXT_CELL: CellKind = {
   editor: MarkdownTextEditor,
   isInline: true,
   isTypedOver: true,
+  takesWords: true,
 }
 
 /** Of ten pages. A hundred longer ones take the browser seconds to lay out; whoever opens a cell has all of it. */
