@@ -4,6 +4,7 @@ import { createSaveScheduler, type SaveScheduler, type SaveTimes } from '../../s
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { contentObjectOf, trackContentEdited, trackTaskOpenFailed } from '../base/analytics.ts'
 import { type EditOrigin, getEditOrigin } from '../base/edit-origin.ts'
+import { placeOfUser } from '../base/keyboard.ts'
 import { typingPause } from '../base/typing-pause.ts'
 import { ValueStore } from '../base/value-store.ts'
 import { onChangeAround, onProjectReadAnew } from '../files/project-files.ts'
@@ -314,8 +315,7 @@ export class ResourceSession {
 
   /** And not in the chat, a list or another program. */
   get #isUserThere(): boolean {
-    const isElsewhere = document.activeElement?.closest('[data-keyboard-place="beside"], [role="tree"]')
-    return this.#followers > 0 && document.hasFocus() && !isElsewhere
+    return this.#followers > 0 && document.hasFocus() && placeOfUser() === 'page'
   }
 
   /** Something of the user's is on screen alone, also while it is being saved. */

@@ -67,7 +67,8 @@ beforeEach(async () => {
   editor.updateViewportScreenBounds(new Box(0, 0, 1000, 800))
   agent = new CanvasAgent(editor, session.resource)
   agent.steps.isShown = true
-  document.body.innerHTML = '<aside data-keyboard-place="beside"><textarea></textarea></aside>'
+  document.body.innerHTML =
+    '<main data-keyboard-place="page" tabindex="-1"></main><aside data-keyboard-place="beside"><textarea></textarea></aside>'
   document.querySelector('textarea')!.focus()
   const stopTakingBack = takeBackOwnChanges(editor)
   stop = () => {
@@ -118,7 +119,7 @@ const pointer = (name: 'pointer_down' | 'pointer_move' | 'pointer_up', x: number
 }
 /** The user turns from the chat to the canvas. */
 const turnToCanvas = () => {
-  document.querySelector('textarea')!.blur()
+  document.querySelector('main')!.focus()
   editor.focus({ focusContainer: false })
 }
 const boundsOf = (id: TLShapeId) => {

@@ -1,5 +1,6 @@
 import { atom, type Editor, react, type TLShapeId } from 'tldraw'
 import { findMindMapNode, mindMapTreeOf } from '../../../shared/canvas/mind-map-tree.ts'
+import { placeOfUser } from '../../base/keyboard.ts'
 import { writtenTopic } from '../written-topic.ts'
 
 /**
@@ -96,8 +97,7 @@ export function contentAt(editor: Editor, { shapeId, topicId }: WrittenPlace): u
  * and view are his own.
  */
 export function isWatching(editor: Editor): boolean {
-  const isInChat = document.activeElement?.closest('[data-keyboard-place="beside"]') != null
-  return isInChat && editor.getEditingShapeId() === null
+  return placeOfUser() === 'beside' && editor.getEditingShapeId() === null
 }
 
 /** Runs a step that brings into view what it makes, and leaves the view where it is. */
