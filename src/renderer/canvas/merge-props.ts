@@ -77,8 +77,11 @@ function plainText({ content }: TLRichText): string | undefined {
     : undefined
 }
 
-/** The words of a shape or topic. Where two have written different ones, they stand below each other. */
-export function mergeWords({ base, mine, theirs }: Versions<string>): string {
-  const merged = mergeTexts(base, mine, theirs, keepMine)
+/**
+ * The words of a shape or topic. Where two have written different ones, they stand below each other, unless mine are among
+ * the `older` ones that the other one knows.
+ */
+export function mergeWords({ base, mine, theirs }: Versions<string>, older: readonly string[] = []): string {
+  const merged = mergeTexts(base, mine, theirs, keepMine, older)
   return [base, mine, theirs].some(text => text.includes('\n\n')) ? merged : merged.replaceAll('\n\n', '\n')
 }

@@ -107,9 +107,9 @@ export class TableSession {
 
   /** An agent may have read the table as a text. */
   noteTextRead(runId: string | undefined): void {
-    const read = this.resource.agentReads.of(runId)
+    const { content, time } = this.resource.agentReads.lastOf(runId)
     const reads = agentReadsOf(this.resource.tab.id)
-    if (read.content !== undefined && read.time > reads.of(runId).time) reads.note(read.content, runId)
+    if (content !== undefined && time > reads.lastOf(runId).time) reads.noteRead(runId, content)
   }
 
   readonly announceTitle = (title: string): void => {

@@ -1,5 +1,6 @@
 import { ORPCError } from '@orpc/client'
 import { disposeAll } from '../../shared/disposers.ts'
+import type { Versions } from '../../shared/merge-lists.ts'
 import { createSaveScheduler, type SaveScheduler, type SaveTimes } from '../../shared/save-scheduler.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { contentObjectOf, trackContentEdited, trackTaskOpenFailed } from '../base/analytics.ts'
@@ -8,7 +9,7 @@ import { placeOfUser } from '../base/keyboard.ts'
 import { typingPause } from '../base/typing-pause.ts'
 import { ValueStore } from '../base/value-store.ts'
 import { onChangeAround, onProjectReadAnew } from '../files/project-files.ts'
-import { type AgentRead, AgentReads } from './agent-reads.ts'
+import { AgentReads } from './agent-reads.ts'
 import type { LiveResourceContent } from './live-readers.ts'
 import { readAtRest } from './read-at-rest.ts'
 import { answerResourceRequests, type FileRename } from './resource-requests.ts'
@@ -43,6 +44,8 @@ export interface ResourceContent {
     base: string | undefined,
     edits: { isByAgent: boolean; isEdited: boolean; tab: WorkspaceTab },
   ) => void
+  /** What comes out when two have changed a text, for agents that change parts of it. */
+  mergeKnown?: (versions: Versions<string>) => string
   /** Lets an untouched draft close without a question. */
   isEmpty?: () => boolean
   focus?: () => void
@@ -118,9 +121,9 @@ export class ResourceSession {
   #lastAccess: Promise<unknown> = Promise.resolve()
   #loadCount = 0
   readonly #replaced = new ReplacedTexts()
-  readonly agentReads = new AgentReads()
-  /** What an agent is writing into the file, and what it knows of it. */
-  #awaited: { read: AgentRead; text: string } | undefined
+  readonly agentReads: AgentReads
+  /** What an agent is writing into the file. */
+  #awaited: { runId: string | undefined; text: string } | undefined
   /** How often what others wrote has changed the content: a text that was taken before lacks that. */
   #takeOverCount = 0
   #editCount = 0
@@ -144,6 +147,7 @@ export class ResourceSession {
   ) {
     this.#tab = tab
     this.content = content
+    this.agentReads = new AgentReads({ merge: content.mergeKnown })
     this.#store = store
     this.#times = times
     this.#saves = this.#createSaves()
@@ -168,7 +172,7 @@ export class ResourceSession {
     void this.load()
     const stopAnswering = answerResourceRequests({
       awaitWrite: (text, runId) => {
-        this.#awaited = { read: this.agentReads.of(runId), text }
+        this.#awaited = { runId, text }
         return () => this.refresh()
       },
       beginRename: () => this.#saves.beginRename(),
@@ -360,7 +364,7 @@ export class ResourceSession {
     // While it isn't looked at, it doesn't follow what others write.
     await this.refresh()
     const content = this.content.writeLive?.() ?? this.content.write(this.#tab)
-    this.agentReads.note(content, runId)
+    this.agentReads.noteRead(runId, content)
     return { content, format }
   }
 
@@ -488,14 +492,14 @@ export class ResourceSession {
     }
     if (theirs.text === undefined) return true
     if (this.content.merge) {
-      const read = theirs.text === this.#awaited?.text ? this.#awaited.read : undefined
-      const known = read?.content ?? this.#replaced.baseOf(theirs.text, base, this.#isUserThere)
-      if (read) read.content = theirs.text
+      const byAgent = theirs.text === this.#awaited?.text ? this.#awaited : undefined
+      const ofAgent = byAgent && this.#noteWritten(byAgent)
+      const known = ofAgent ?? this.#replaced.baseOf(theirs.text, base, this.#isUserThere)
       this.#awaited = undefined
       // Who hadn't read what was saved here hasn't taken it out.
       if (known !== base.text) this.#saveAgain()
       this.content.merge(theirs.text, known, {
-        isByAgent: read !== undefined,
+        isByAgent: byAgent !== undefined,
         isEdited: this.#isEdited,
         tab,
       })
@@ -513,6 +517,14 @@ export class ResourceSession {
     this.#stored = theirs
     this.#replaced.ofOthers = theirs.text
     return true
+  }
+
+  /** Answers what the agent has changed. */
+  #noteWritten({ runId, text: after }: { runId: string | undefined; text: string }): string | undefined {
+    const before = this.content.writeLive?.() ?? this.content.write(this.#tab)
+    const [known] = this.agentReads.knownTo(runId, before)
+    this.agentReads.noteChange(runId, { after, before, known: after })
+    return known
   }
 
   /** What was saved is in the file no more. It is at once, and not only after a pause in the writing. */

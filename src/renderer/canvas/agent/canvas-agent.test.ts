@@ -10,6 +10,7 @@ import {
   Editor,
   type TLPointerEventInfo,
   type TLShapeId,
+  type TLShapePartial,
   tipTapDefaultExtensions,
   toRichText,
 } from 'tldraw'
@@ -515,4 +516,31 @@ test('what could not be saved is there all the same, and the agent knows', async
     success: true,
   })
   saveError = undefined
+})
+test('who takes away by hand what an agent has drawn, and asks for another version, gets all of that', async () => {
+  const { shapeId } = await call('mindmap_create', { root: { topic: 'Trip' } })
+  const target = { id: shapeId as TLShapeId, type: 'mind-elixir' as const }
+  const topics = async (runId: string) => {
+    const { children } = await call('mindmap_get', { shapeId }, options({ runId }))
+    return (children as { topic: string }[]).map(({ topic }) => topic)
+  }
+  const write = (runId: string, ...topics: string[]) => {
+    const root = { children: topics.map(topic => ({ topic })), topic: 'Trip' }
+    return call('mindmap_replace_tree', { root, shapeId }, options({ runId }))
+  }
+  const { props } = editor.getShape(target.id)!
+  await write('run-1', 'Costs', 'Dates')
+  editor.updateShape({ ...target, props } as TLShapePartial)
+  await write('run-2', 'Costs', 'People')
+  expect(await topics('other')).toEqual(['Costs', 'People'])
+
+  const { id } = await call('blocknote_create_document', { markdown: '# Trip\n\nBy train.' })
+  const { props: first } = editor.getShape(id)!
+  const update = (runId: string, markdown: string) =>
+    call('blocknote_update_document', { markdown, shapeId: id }, options({ runId }))
+  await update('run-1', '# Trip\n\n## Costs\n\nAll of us go by night train.')
+  editor.updateShape({ id, props: first, type: 'blocknote' } as TLShapePartial)
+  await update('run-2', '# Trip\n\n## Costs\n\nNight train.')
+  const { markdown } = await call('blocknote_get_document', { shapeId: id })
+  expect(markdown).toMatch(/^# Trip\s+## Costs\s+Night train\.\s+$/)
 })

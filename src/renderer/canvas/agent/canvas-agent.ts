@@ -37,10 +37,12 @@ export interface CanvasToolContext {
    * of it or nothing. It may be called more than once, so what it depends on has to be read in there.
    */
   edit: <Result>(change: () => Result) => Promise<Result>
-  /** A shape's props as the agent last read them, with what it has changed since. */
-  knownProps: <Shape extends TLShape>(shape: Shape) => Shape['props']
+  /** A shape's props as the agent knows them, and as it knew them before, the newest first. */
+  knownProps: <Shape extends TLShape>(shape: Shape) => [Shape['props'], ...Shape['props'][]]
   /** To be called with each shape whose props the agent is told. */
   noteRead: (shape: TLShape) => void
+  /** To be called with a shape that the agent has just written, as it has written it. */
+  noteWritten: (shape: TLShape) => void
   /** What is selected, as far as the agent knows. */
   selectedIds: () => TLShapeId[]
 }
@@ -127,6 +129,7 @@ export class CanvasAgent {
         editor,
         knownProps: shape => steps.known.propsOf(shape, runId, isToldInChat(editor, shape)),
         noteRead: shape => steps.known.noteRead(shape, runId),
+        noteWritten: shape => steps.known.noteWritten(shape, runId),
         projectId,
         runId,
         selectedIds: () => steps.selectedIds(runId),

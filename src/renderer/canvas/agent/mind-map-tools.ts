@@ -10,7 +10,7 @@ import {
   withMindMapTree,
 } from '../../../shared/canvas/mind-map-tree.ts'
 import type { PlainRecord } from '../../../shared/canvas/snapshot.ts'
-import { isEqual } from '../../../shared/merge-lists.ts'
+import { isEqual, mergeKnown } from '../../../shared/merge-lists.ts'
 import { trimmedText } from '../../../shared/unknown-values.ts'
 import { toolFailure, toolSuccess } from '../../tools/tool-executor.ts'
 import { insertCanvasShape } from '../insert-shape.ts'
@@ -44,14 +44,14 @@ export async function runMindMapTool(context: CanvasToolContext, toolName: strin
     const { root, shape } = targetMindMap(context, args)
     assertUnlocked(editor, [shape.id])
     const { data: mine } = shape.props
-    const known = context.knownProps(shape).data
+    const [known, ...older] = context.knownProps(shape).map(({ data }): unknown => data)
     // A whole tree is a change of the one that the agent has read.
     const isTree = toolName === 'mindmap_replace_tree'
-    const given = isTree ? args : withKeptWords(root, known, args)
+    const given = isTree ? args : withKeptWords(root, [known, ...older], args)
     const result = applyMindMapTool(isTree ? (mindMapTreeOf(known) ?? root) : root, toolName, given)
     if (!result.success) return toolFailure(result.message)
     const data = isTree
-      ? mergeMindMaps({ base: known, mine, theirs: withMindMapTree(known, result.root) })
+      ? mergeKnown(mergeMindMaps, { base: known, mine, theirs: withMindMapTree(known, result.root) }, older)
       : withMindMapTree(mine, result.root)
     editor.updateShape({ id: shape.id, props: { data: data as typeof mine }, type: shape.type })
     const tree = mindMapTreeOf(data)!
@@ -66,14 +66,15 @@ export async function runMindMapTool(context: CanvasToolContext, toolName: strin
 }
 
 /** What the user has written in a topic since the agent has read it stays beside the agent's words. */
-function withKeptWords(root: MindMapNode, known: unknown, args: PlainRecord): PlainRecord {
+function withKeptWords(root: MindMapNode, known: readonly unknown[], args: PlainRecord): PlainRecord {
   const id = trimmedText(args.nodeId)
   const theirs = trimmedText(args.topic)
-  const tree = mindMapTreeOf(known)
-  const [base, mine] = [tree, root].map(tree => tree && findMindMapNode(tree, id)?.topic)
-  return theirs && base !== undefined && mine !== undefined && mine !== base
-    ? { ...args, topic: mergeWords({ base, mine, theirs }) }
-    : args
+  const topicIn = (tree: MindMapNode | undefined) => tree && findMindMapNode(tree, id)?.topic
+  const mine = topicIn(root)
+  const [base, ...older] = known.map(data => topicIn(mindMapTreeOf(data)))
+  if (!theirs || base === undefined || mine === undefined || mine === base) return args
+  const words = older.filter(topic => topic !== undefined)
+  return { ...args, topic: mergeWords({ base, mine, theirs }, words) }
 }
 
 function targetMindMap(context: CanvasToolContext, args: PlainRecord) {

@@ -263,12 +263,9 @@ function buildCanvasElementPatch(
     const wordsOf = (props: TLShape['props']) =>
       editor.getShapeUtil(shape).getText({ ...shape, props } as TLShape) ?? ''
     // What the user has written there since the agent has read it stays.
-    const versions = {
-      base: wordsOf(knownProps(shape)),
-      mine: wordsOf(shape.props),
-      theirs: patch.text.trim(),
-    }
-    props.richText = toRichText(mergeWords(versions))
+    const [base = '', ...older] = knownProps(shape).map(wordsOf)
+    const versions = { base, mine: wordsOf(shape.props), theirs: patch.text.trim() }
+    props.richText = toRichText(mergeWords(versions, older))
   }
   return props
 }

@@ -28,7 +28,7 @@ export async function runTableTool(context: CanvasToolContext, toolName: string,
       if (!editor.getShape(id)) throw new Error('Created multi-dimensional table was not found.')
       return id
     })
-    agentReadsOf(id).note(document, runId)
+    agentReadsOf(id).noteRead(runId, document)
     return toolSuccess(toCreatedTableToolView(document, id), 'Multi-dimensional table created.')
   }
   const run = () => {

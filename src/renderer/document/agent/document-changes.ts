@@ -24,7 +24,6 @@ import { editAsAgent } from './agent-edit.ts'
 import { applyBlockInsertTool } from './block-tools.ts'
 import { applyEmbeddedTableTool } from './embedded-table.ts'
 import { keepWords, withoutRests } from './kept-words.ts'
-import type { KnownText } from './known-text.ts'
 import type { TypedBlocks } from './typed-blocks.ts'
 
 /** A call of an agent's on an open document that is ready for it. */
@@ -35,11 +34,13 @@ export interface DocumentToolCall {
   toolName: string
   /** When the agent last read the document. What the user has written since, it can't know of. */
   knownSince: () => number
-  known: KnownText
   typed: TypedBlocks
 }
 
 type DocumentBlock = DocumentEditor['document'][number]
+
+/** Whoever types sees his letters late when the text of such a document is written beside a change. */
+const LONG_MS = 10
 
 export const CANCELLED = 'Tool execution was cancelled because this document tab is no longer active.'
 const UPDATED = 'Current document updated.'
@@ -54,15 +55,20 @@ export const blocksOf = ({ document }: DocumentEditor) => document as unknown as
 const show = (editor: DocumentEditor, blocks: readonly unknown[]) =>
   replaceBlocks(editor, blocks as PartialDocumentBlock[])
 
-/** Makes a change, stores it and says which blocks it concerned. */
+/** Makes a change, stores it and says which blocks it concerned. `written` is the whole text, where the agent gave one. */
 async function change(
-  { known, options, session }: DocumentToolCall,
+  { options, session, typed }: DocumentToolCall,
   edit: () => void,
   message: string,
-  receiptOf: () => Record<string, unknown> = () => ({}),
+  { receiptOf, written }: { receiptOf?: () => Record<string, unknown>; written?: string } = {},
 ): Promise<ToolResult> {
   const { editor, resource, title } = session
-  const noteChange = known.watch()
+  const { agentReads } = resource
+  const started = performance.now()
+  // Who has read nothing learns nothing of the rest.
+  const isNoted = written !== undefined || agentReads.lastOf(options.runId).content !== undefined
+  const before = isNoted ? session.toMarkdown() : ''
+  const isLong = performance.now() - started > LONG_MS
   try {
     editAsAgent(editor, options.runId, edit)
   } catch (error) {
@@ -70,10 +76,13 @@ async function change(
     console.warn('An agent’s change was refused by the editor.', error)
     return toolFailure('block content is invalid.')
   }
-  // Storing a long document takes as long as changing it.
+  // Writing and storing a long document takes as long as changing it.
+  let after = isLong || !isNoted ? written : session.toMarkdown()
   await settled(100)
-  noteChange()
-  const data = { id: resource.tab.id, title: session.shownTitle, ...receiptOf() }
+  // What the user types meanwhile the agent doesn't know.
+  if (isNoted && typed.since(started).length === 0) after ??= session.toMarkdown()
+  if (after !== undefined) agentReads.noteChange(options.runId, { after, before, known: written })
+  const data = { id: resource.tab.id, title: session.shownTitle, ...receiptOf?.() }
   if (title.isPending) await title.commit()
   return answerWhenSaved(resource, toolSuccess(data, message))
 }
@@ -90,17 +99,18 @@ function* readText({ editor }: DocumentSession, markdown: string): Generator<voi
 
 /** Puts a new text in place of the whole document, gives it another title, or both. */
 export async function updateDocument(call: DocumentToolCall): Promise<ToolResult> {
-  const { args, known, knownSince, options, session, typed } = call
-  const { editor } = session
+  const { args, knownSince, options, session, typed } = call
+  const { editor, resource } = session
   const { markdown } = args
   const before = editor.document
-  const base = known.takeText()
+  const shown = session.toMarkdown()
+  const [base, ...older] = resource.agentReads.knownTo(options.runId, shown)
   const since = base === undefined ? knownSince() : performance.now()
   const read = (text: string) => besideTyping(readText(session, text), options.signal)
   // What it has read is what it has changed: what the user has written since stays where it is.
   const text = typeof markdown === 'string' ? withLastLineEnd(markdown) : undefined
   const merged =
-    text === undefined || base === undefined ? text : mergeTexts(base, session.toMarkdown(), text, keepMine)
+    text === undefined || base === undefined ? text : mergeTexts(base, shown, text, keepMine, older)
   const written = merged === undefined ? undefined : await read(merged)
   if (written) {
     const issue = validateEmbeddedTables(written.blocks as AgentBlock[])
@@ -124,20 +134,19 @@ export async function updateDocument(call: DocumentToolCall): Promise<ToolResult
       })
     }
     if (!title) return
-    const shown = editor.document
-    const titled = setDocumentTitle(shown as TitledBlock[], title as string) as DocumentBlock[]
+    const blocks = editor.document
+    const titled = setDocumentTitle(blocks as TitledBlock[], title as string) as DocumentBlock[]
     // To show all blocks of a long document once more takes a while.
-    if (textWithoutIds(titled[0]!) !== textWithoutIds(shown[0]!)) show(editor, titled)
+    if (textWithoutIds(titled[0]!) !== textWithoutIds(blocks[0]!)) show(editor, titled)
   }
   const lines = new Set(merged?.split('\n'))
   const isWhole = text === undefined || text.split('\n').every(line => lines.has(line))
   const message = isWhole ? UPDATED : `${UPDATED} ${USER_HAS_CHANGED_LINES}`
-  const result = await change(call, edit, message, () => ({
+  const receiptOf = () => ({
     blockIds: editor.document.map(({ id }) => id),
     createdBlockIds: listNewBlockIds(ids, blocksOf(editor)),
-  }))
-  if (result.success && text !== undefined) known.learn(text)
-  return result
+  })
+  return change(call, edit, message, { receiptOf, written: text })
 }
 
 /** Adds a text at the end. A document without a name takes the one that the text brings along. */
@@ -165,7 +174,8 @@ export async function appendMarkdown(call: DocumentToolCall): Promise<ToolResult
     const whole = blocks.toSpliced(end, 0, ...added.slice(dropsLeadingHeading ? 1 : 0))
     show(editor, title === undefined ? whole : setDocumentTitle(whole, title))
   }
-  return change(call, edit, UPDATED, () => ({ createdBlockIds: listNewBlockIds(known, blocksOf(editor)) }))
+  const receiptOf = () => ({ createdBlockIds: listNewBlockIds(known, blocksOf(editor)) })
+  return change(call, edit, UPDATED, { receiptOf })
 }
 
 /** Carries out the tools that change single blocks. */
@@ -195,7 +205,7 @@ export function changeBlocks(call: DocumentToolCall): ToolResult | Promise<ToolR
     show(editor, kept?.blocks ?? after)
     kept?.follow?.()
   }
-  return change(call, edit, kept ? `${message} ${USER_HAS_WRITTEN}` : message, () => receipt)
+  return change(call, edit, kept ? `${message} ${USER_HAS_WRITTEN}` : message, { receiptOf: () => receipt })
 }
 
 /** Carries out a tool on a table that stands in the document. */

@@ -218,6 +218,31 @@ test('an agent that writes a note back has changed what it read, not what the us
   expect(store.text).toBe(changed.replace('Three.', 'Three. Mine').replace('Five.', 'Fifth.'))
 })
 
+test('who takes back an agent’s text and asks for another one gets that, and keeps his own words', async () => {
+  const { editor, run, session, startRun, store } = await open('# Plan\n\nBy bus.\n\nTwo of us.\n')
+  await run('blocknote_get_document')
+  await run('blocknote_update_document', {
+    markdown: '# Plan\n\n## Travel\n\nAll go by train.\n\nTwo of us.',
+  })
+  editor.undo()
+  const later = startRun()
+  const update = async (markdown: string) => {
+    await later('blocknote_update_document', { markdown }, { runId: 'later' })
+    await session.resource.save()
+    return store.text
+  }
+  const shorter = '# Plan\n\n## Travel\n\nTrain.\n\nTwo of us.\n'
+  expect(await update(shorter)).toBe(shorter)
+  editor.undo()
+  editor.setTextCursorPosition(editor.document[2]!, 'end')
+  editor.insertInlineContent(' Mine')
+  const longer = '# Plan\n\n## Travel\n\nA night train.\n\nTwo of us.\n'
+  expect(await update(longer)).toBe(longer.replace('us.', 'us. Mine'))
+  // What was taken out on purpose stays away while the agent only repeats it.
+  editor.removeBlocks([editor.document[2]!])
+  expect(await update(`${longer}\nThe end.\n`)).toBe('# Plan\n\n## Travel\n\nTwo of us. Mine\n\nThe end.\n')
+})
+
 test('a sentence stands once in which the user writes while the agent’s text for it is being read', async () => {
   const { editor, run, store } = await open('# Plan\n\nOne two.\n\nThree.\n')
   await run('blocknote_get_document')

@@ -22,7 +22,6 @@ import {
   updateDocument,
 } from './document-changes.ts'
 import { noteReadTables } from './embedded-table.ts'
-import { KnownText } from './known-text.ts'
 import { listBlocks } from './listed-blocks.ts'
 import { TypedBlocks } from './typed-blocks.ts'
 
@@ -36,7 +35,6 @@ export function documentBridge(session: DocumentSession): AgentBridge {
   return {
     createRunToolExecutor() {
       const createdAt = performance.now()
-      let known: KnownText | undefined
       // What an agent does next may build on what it believes to be there.
       let hasFailed = false
       const run = async (toolName: string, args: unknown, options: ToolCallOptions) => {
@@ -45,16 +43,14 @@ export function documentBridge(session: DocumentSession): AgentBridge {
         if (hasFailed && !isReading) return toolFailure(RUN_HAS_FAILED)
         const { runId, runStartedAt = createdAt } = options
         const { agentReads } = session.resource
-        known ??= new KnownText(session, typed, runId)
         const result = await runDocumentTabTool(toolName, args, {
-          known,
-          knownSince: () => Math.max(runStartedAt, agentReads.of(runId).time),
+          knownSince: () => Math.max(runStartedAt, agentReads.lastOf(runId).time),
           options,
           session,
           typed,
         })
         if (READING_TOOLS.has(toolName) && result.success) {
-          agentReads.note(session.toMarkdown(), runId)
+          agentReads.noteRead(runId, session.toMarkdown())
           noteReadTables(blocksOf(session.editor), runId)
         }
         hasFailed ||= !result.success

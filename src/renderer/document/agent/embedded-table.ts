@@ -65,7 +65,7 @@ export function setEmbeddedTableFile(blocks: readonly AgentBlock[], args: Member
 export function noteReadTables(blocks: readonly AgentBlock[], runId: string | undefined): void {
   for (const { id, props, type } of blocks) {
     const text = type === 'multiTable' ? props?.document : undefined
-    if (id !== undefined && typeof text === 'string') agentReadsOf(id).note(text, runId)
+    if (id !== undefined && typeof text === 'string') agentReadsOf(id).noteRead(runId, text)
   }
 }
 

@@ -37,13 +37,14 @@ const END = 'end of the text'
 /**
  * The text that comes out when two people have changed one: each line as the one who touched it left it, and of a line
  * that both have changed each word, unless `mergeLine` says otherwise. Where that can't be told both versions stay. Without
- * a base it is mine, with the lines of theirs that it has none for.
+ * a base it is mine, with the lines of theirs that it has none for. Whoever wrote theirs may know older texts, too.
  */
 export function mergeTexts(
   base: string | undefined,
   mine: string,
   theirs: string,
   mergeLine: MergeLine = mergeWords,
+  older: readonly string[] = [],
 ): string {
   if (mine === base || mine === theirs) return theirs
   if (theirs === base) return mine
@@ -54,7 +55,11 @@ export function mergeTexts(
   const before = base === undefined ? sharedLines(ours, others) : read(base)
   takeNumbersOf(before, ours, others)
   takeNumbersOf(before, others, ours)
-  const settle = (versions: Versions<Line>) => mergeLines(versions, mergeLine)
+  let olderKeys: ReadonlySet<string> | undefined
+  const settle = (versions: Versions<Line>) => {
+    olderKeys ??= new Set(older.flatMap(read).map(({ key }) => key))
+    return mergeLines(sinceOlder(versions, olderKeys), mergeLine)
+  }
   // How a text ends says nothing where there is none.
   const lines =
     ours.length === 1
@@ -145,6 +150,22 @@ function linesOf(text: string): Line[] {
     gap = end
   }
   return [...lines, { gap, key: END }]
+}
+
+/**
+ * Where one side has gone back to what stood there before, or has taken away all that the other one had added, its lines are
+ * a change of those old ones.
+ */
+function sinceOlder(versions: Versions<Line>, olderKeys: ReadonlySet<string>): Versions<Line> {
+  const { base, mine } = versions
+  const [old, own] = [base, mine].map(lines => new Set(lines.map(({ key }) => key)))
+  const isBack = mine.some(({ key }) => olderKeys.has(key) && !old!.has(key))
+  const isGone = base.some(({ key }) => !olderKeys.has(key)) && base.every(({ key }) => !own!.has(key))
+  if (olderKeys.size === 0 || base.length === 0 || !(isBack || isGone)) return versions
+  const places = findAlike(base, mine, textWordsOf, isStill)
+  const baseOf = (line: Line, place: number) =>
+    base[places.indexOf(place)] ?? (olderKeys.has(line.key) ? line : undefined)
+  return { ...versions, base: mine.map(baseOf).filter(line => line !== undefined) }
 }
 
 /** What becomes of lines that both have changed: of those that both still have, each word is looked at. */

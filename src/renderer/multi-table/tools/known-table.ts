@@ -9,11 +9,14 @@ import { titleFieldOf } from '../views/record-summary.ts'
 
 const MAX_TABLES = 50
 /** What was read as a text is looked through only when that matters. */
-const READS = new Map<string, AgentReads<MultiTableDocument | string>>()
+type ReadTable = MultiTableDocument | string
+
+const READS = new Map<string, AgentReads<ReadTable>>()
+const tableOf = (read: ReadTable) => (typeof read === 'string' ? readTableText(read) : read)
 
 /** Of the table that has its selection under this id. */
-export function agentReadsOf(key: string): AgentReads<MultiTableDocument | string> {
-  const reads = READS.get(key) ?? new AgentReads()
+export function agentReadsOf(key: string): AgentReads<ReadTable> {
+  const reads = READS.get(key) ?? new AgentReads<ReadTable>({ contentOf: tableOf })
   READS.delete(key)
   READS.set(key, reads)
   const [oldest] = READS.keys()
@@ -21,14 +24,14 @@ export function agentReadsOf(key: string): AgentReads<MultiTableDocument | strin
   return reads
 }
 
-/** The table as the agent has last read it. One that has read none means what is there. */
-export function knownTable(
+/** The table as the agent knows it, and as it knew it before. One that has read none means what is there. */
+export function knownTables(
   key: string,
   runId: string | undefined,
   now: MultiTableDocument,
-): MultiTableDocument {
-  const { content = now } = agentReadsOf(key).of(runId)
-  return typeof content === 'string' ? readTableText(content) : content
+): [MultiTableDocument, ...MultiTableDocument[]] {
+  const [known = now, ...older] = agentReadsOf(key).knownTo(runId, now)
+  return [tableOf(known), ...older.map(tableOf)]
 }
 
 /** The known table after some records were read again. */

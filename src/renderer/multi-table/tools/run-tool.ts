@@ -1,5 +1,5 @@
 import type { ToolResult } from '../../../shared/agent-tools/tool-result.ts'
-import { isEqual } from '../../../shared/merge-lists.ts'
+import { isEqual, mergeKnown } from '../../../shared/merge-lists.ts'
 import {
   changeMultiTableField,
   createPrefixedId,
@@ -13,7 +13,7 @@ import { mergeTables } from '../merge-tables.ts'
 import { deleteRows } from '../row-changes.ts'
 import { cursorBlocker } from '../table-cursor.ts'
 import { getMultiTableSelection } from '../table-selections.ts'
-import { agentReadsOf, asFormerRecords, knownTable, withNewFields, withReadRows } from './known-table.ts'
+import { agentReadsOf, asFormerRecords, knownTables, withNewFields, withReadRows } from './known-table.ts'
 import { countOf, listOf, type Members, textsOf } from './tool-arguments.ts'
 import { columnChange, fieldFromToolColumn } from './tool-columns.ts'
 import { appendNamedRow, cellError, readNamedCells, writeNamedCells } from './tool-records.ts'
@@ -32,8 +32,12 @@ type Outcome =
   | { document: MultiTableDocument; message: string; receipt?: Members }
   | { data: unknown; known: MultiTableDocument; message: string }
 
-/** `readKnown` answers the table as the agent has last read it. */
-type Tool = (document: MultiTableDocument, args: Members, readKnown: () => MultiTableDocument) => Outcome
+/** `readKnown` answers the table as the agent knows it, and as it knew it before. */
+type Tool = (
+  document: MultiTableDocument,
+  args: Members,
+  readKnown: () => [MultiTableDocument, ...MultiTableDocument[]],
+) => Outcome
 
 /**
  * Carries out an agent's tool call on a table, wherever that is kept. The answered table is the given one when nothing
@@ -55,18 +59,20 @@ export function runMultiTableTool(
   const tool = Object.hasOwn(TOOLS, toolName) ? TOOLS[toolName] : undefined
   const reads = agentReadsOf(selectionKey)
   const outcome =
-    tool?.(document, membersOf(args), () => knownTable(selectionKey, runId, document)) ??
+    tool?.(document, membersOf(args), () => knownTables(selectionKey, runId, document)) ??
     `MCP tool is not implemented for the current multi-dimensional table tab: ${toolName}`
   if (typeof outcome === 'string') return { document, result: { message: outcome, success: false } }
   const { message } = outcome
   if ('data' in outcome) {
-    reads.note(outcome.known, runId)
+    reads.noteRead(runId, outcome.known)
     return { document, result: { data: outcome.data, message, success: true } }
   }
   const blocker = cursorBlocker(selectionKey, document, outcome.document)
   if (blocker !== undefined) return { document, result: { message: blocker, success: false } }
   // It is answered the whole table.
-  reads.note(outcome.document, runId)
+  const { document: after } = outcome
+  if (after === document) reads.noteRead(runId, document)
+  else reads.noteChange(runId, { after, before: document, known: after })
   const data = { ...toMultiTableToolView(outcome.document, tableId), ...outcome.receipt }
   return { document: outcome.document, result: { data, message, success: true } }
 }
@@ -118,7 +124,7 @@ const TOOLS: Readonly<Record<string, Tool>> = {
     const data = { hasMore: offset + rows.length < matches.length, rows, total: matches.length }
     return {
       data,
-      known: withReadRows(readKnown(), document, new Set(rows.map(({ id }) => id))),
+      known: withReadRows(readKnown()[0], document, new Set(rows.map(({ id }) => id))),
       message: 'Multi-dimensional table records loaded.',
     }
   },
@@ -167,13 +173,15 @@ const TOOLS: Readonly<Record<string, Tool>> = {
 
   multitable_replace_rows(document, args, readKnown) {
     const given = listOf(args.rows)
-    const base = withNewFields(readKnown(), document)
+    const [known, ...older] = readKnown()
+    const base = withNewFields(known, document)
     // The new records may hold files of the old ones.
     const added = appendRows(base, given)
     if (typeof added === 'string') return added
     const rows = asFormerRecords(added.document.rows.slice(base.rows.length), given, base)
     // What the user has changed since the agent has read it stays.
-    const changed = mergeTables({ base, mine: document, theirs: { ...added.document, rows } })
+    const versions = { base, mine: document, theirs: { ...added.document, rows } }
+    const changed = mergeKnown(mergeTables, versions, older)
     return {
       document: changed,
       message: isEqual(changed.rows, rows) ? REPLACED : `${REPLACED} ${USER_HAS_WRITTEN}`,

@@ -149,6 +149,34 @@ test.each<[string, object[], string[]]>([
   expect(call('replace_rows', { rows: [] }, document, 'slow').document.rows).toEqual([])
 })
 
+test('who takes back an agent’s records and asks for other ones gets those', () => {
+  const id = 'taken back'
+  const rows = (text: string) =>
+    text.split(', ').map(row => ({ Name: row.split(' ')[0], Status: row.split(' ')[1] }))
+  const write = (text: string, document: MultiTableDocument, runId: string) =>
+    runMultiTableTool(document, 'multitable_replace_rows', { rows: rows(text) }, id, id, runId).document
+  const read = ({ rows }: MultiTableDocument) =>
+    rows.map(({ cells }) => `${cells.Name} ${cells.Status}`).join(', ')
+  const set = (document: MultiTableDocument, row: number, value: string) =>
+    writeCells(document, [{ fieldId: 'Status', rowId: document.rows[row]!.id, value }])
+
+  const before = write('Anna Open, Ben Open', { ...table, rows: [] }, 'first')
+  write('Cleo New, Anna Done, Dora Open', before, 'first')
+  const other = write('Cleo New, Anna Late', set(before, 1, 'Mine'), 'second')
+  expect(read(other)).toBe('Cleo New, Anna Late, Ben Mine')
+
+  // Of one value that was set back, the agent says something else, or only what it has said before.
+  const done = write(
+    'Anna Done, Ben Done, Cleo Done',
+    write('Anna Open, Ben Open, Cleo Open', other, 'third'),
+    'third',
+  )
+  const isBack = set(set(done, 0, 'Open'), 1, 'Open')
+  expect(read(write('Anna Late, Ben Done, Cleo Late', isBack, 'fourth'))).toBe(
+    'Anna Late, Ben Open, Cleo Late',
+  )
+})
+
 test('records are listed page by page, also those that hold a text', () => {
   const rows = Array.from({ length: 700 }, (_, index) => ({ cells: { Name: `N${index}` }, id: `r${index}` }))
   const list = (args: object) => run('list_rows', args, { ...table, rows }).data
