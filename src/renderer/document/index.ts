@@ -13,4 +13,4 @@ export const loadLiveDocument = () => import('./live-document.ts')
 export const loadBlockTools = () => import('./agent/index.ts')
 
 export * from './blocks/link-preview.ts'
-export { keepMine, mergeTexts } from './markdown/merge-texts.ts'
+export { hasSameLines, keepMine, mergeTexts } from './markdown/merge-texts.ts'

@@ -11,7 +11,7 @@ import {
   withAssetAttachment,
 } from '../../../shared/document/index.ts'
 import { trimmedText } from '../../../shared/unknown-values.ts'
-import { keepMine, loadBlockTools, loadDocumentKit, mergeTexts } from '../../document/index.ts'
+import { hasSameLines, keepMine, loadBlockTools, loadDocumentKit, mergeTexts } from '../../document/index.ts'
 import { toolFailure, toolSuccess } from '../../tools/tool-executor.ts'
 import { insertCanvasShape } from '../insert-shape.ts'
 import type { CanvasToolContext } from './canvas-agent.ts'
@@ -178,8 +178,7 @@ function updateDocument(call: DocumentCall): ToolResult {
   const blocks = text === undefined ? existing : readMarkdown(kit, text)
   const title = trimmedText(args.title)
   const titled = title ? kit.setDocumentTitle(blocks, title) : kit.ensureDocumentTitleHeading(blocks)
-  const lines = new Set(text?.split('\n'))
-  const isWhole = theirs === undefined || theirs.split('\n').every(line => lines.has(line))
+  const isWhole = text === undefined || theirs === undefined || hasSameLines(text, theirs)
   const message = tellKeptWords('BlockNote document updated.', isWhole)
   return store(call, shape, titled, message, stored => ({
     blockIds: idsOf(stored),

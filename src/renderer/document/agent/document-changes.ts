@@ -16,7 +16,7 @@ import { storeOpenCells } from '../blocks/open-cells.ts'
 import type { DocumentEditor, PartialDocumentBlock } from '../document-schema.ts'
 import type { DocumentSession } from '../document-session.ts'
 import { readingOfMarkdown } from '../markdown/markdown-reader.ts'
-import { keepMine, mergeTexts } from '../markdown/merge-texts.ts'
+import { hasSameLines, keepMine, mergeTexts } from '../markdown/merge-texts.ts'
 import { WrittenText } from '../markdown/written-text.ts'
 import { replaceBlocks, textWithoutIds } from '../replace-blocks.ts'
 import { validateEmbeddedTables } from './agent-block.ts'
@@ -47,7 +47,7 @@ const UPDATED = 'Current document updated.'
 const USER_HAS_WRITTEN =
   'The user has written there since you last read the document: those words stay in a block of their own.'
 const USER_HAS_CHANGED_LINES =
-  'The user has written in some of these lines since you last read the document: those stay as the user has them.'
+  'The user has written in the document since you last read it: those lines stay as the user has them.'
 
 /** The blocks of the editor. They are its own objects as long as nothing changes them. */
 export const blocksOf = ({ document }: DocumentEditor) => document as unknown as AgentBlock[]
@@ -59,7 +59,7 @@ const show = (editor: DocumentEditor, blocks: readonly unknown[]) =>
 async function change(
   { options, session, typed }: DocumentToolCall,
   edit: () => void,
-  message: string,
+  message: string | (() => string),
   { receiptOf, written }: { receiptOf?: () => Record<string, unknown>; written?: string } = {},
 ): Promise<ToolResult> {
   const { editor, resource, title } = session
@@ -84,7 +84,7 @@ async function change(
   if (after !== undefined) agentReads.noteChange(options.runId, { after, before, known: written })
   const data = { id: resource.tab.id, title: session.shownTitle, ...receiptOf?.() }
   if (title.isPending) await title.commit()
-  return answerWhenSaved(resource, toolSuccess(data, message))
+  return answerWhenSaved(resource, toolSuccess(data, typeof message === 'string' ? message : message()))
 }
 
 /** Reads a new text and does what comparing it with the shown one needs. The document stays as it is. */
@@ -125,13 +125,12 @@ export async function updateDocument(call: DocumentToolCall): Promise<ToolResult
   // A document keeps its name unless it is given another one.
   const title =
     trimmedText(args.title) || (session.hasOwnTitle && session.shownTitle ? heading?.content : undefined)
+  let isWhole = text === undefined || merged === undefined || hasSameLines(merged, text)
   const edit = () => {
     if (written) {
-      session.rewrite(written, {
-        before,
-        isNamed: trimmedText(args.title) !== '',
-        keptBlocks: typed.since(since),
-      })
+      const keptBlocks = typed.since(since)
+      if (keptBlocks.some(({ content }) => Array.isArray(content) && content.length > 0)) isWhole = false
+      session.rewrite(written, { before, isNamed: trimmedText(args.title) !== '', keptBlocks })
     }
     if (!title) return
     const blocks = editor.document
@@ -139,9 +138,7 @@ export async function updateDocument(call: DocumentToolCall): Promise<ToolResult
     // To show all blocks of a long document once more takes a while.
     if (textWithoutIds(titled[0]!) !== textWithoutIds(blocks[0]!)) show(editor, titled)
   }
-  const lines = new Set(merged?.split('\n'))
-  const isWhole = text === undefined || text.split('\n').every(line => lines.has(line))
-  const message = isWhole ? UPDATED : `${UPDATED} ${USER_HAS_CHANGED_LINES}`
+  const message = () => (isWhole ? UPDATED : `${UPDATED} ${USER_HAS_CHANGED_LINES}`)
   const receiptOf = () => ({
     blockIds: editor.document.map(({ id }) => id),
     createdBlockIds: listNewBlockIds(ids, blocksOf(editor)),

@@ -243,6 +243,17 @@ test('who takes back an agent’s text and asks for another one gets that, and k
   expect(await update(`${longer}\nThe end.\n`)).toBe('# Plan\n\n## Travel\n\nTwo of us. Mine\n\nThe end.\n')
 })
 
+test('a line that the user corrects stands below the title of a text that takes the place of all', async () => {
+  const { editor, read, run } = await open('# Plan\n\nOne.\n\nTwo.\n')
+  await run('blocknote_get_document')
+  editor.setTextCursorPosition(editor.document[1]!, 'end')
+  editor.insertInlineContent(' Mine')
+  const markdown = '# Journey\n\nOther words.\n\nMany of them.\n'
+  const { message } = await run('blocknote_update_document', { markdown, title: 'Journey' })
+  expect(read()).toEqual(['Journey', 'One. Mine', 'Other words.', 'Many of them.'])
+  expect(message).toContain('stay as the user has them')
+})
+
 test('a sentence stands once in which the user writes while the agent’s text for it is being read', async () => {
   const { editor, run, store } = await open('# Plan\n\nOne two.\n\nThree.\n')
   await run('blocknote_get_document')

@@ -193,8 +193,19 @@ function mergeLines(versions: Versions<Line>, mergeLine: MergeLine): readonly Li
         ...line,
         line,
       })),
+    settle: mergeLine === keepMine ? inPlace : bothVersions,
   })
   return merged.map(({ line }) => line)
+}
+
+/** Both versions, each of my lines where it stands in mine: below a title that is another one by now. */
+function inPlace(versions: Versions<NamedLine>): NamedLine[] {
+  const { mine, theirs } = versions
+  const own = new Set(mine)
+  const both = bothVersions(versions)
+  const lines = both.filter(line => !own.has(line))
+  for (const line of both.filter(line => own.has(line))) lines.splice(mine.indexOf(line), 0, line)
+  return theirs.length > 1 ? lines : both
 }
 
 interface NamedLine extends Line {
@@ -220,6 +231,12 @@ type MergeLine = (old: Line, own: Line, other: Line) => Line[]
 export const keepMine: MergeLine = (old, own, other) => [
   own.key === old.key ? other : { ...own, versions: [own, other] },
 ]
+
+/** Whether a text says no more and no less than what somebody has written. */
+export function hasSameLines(text: string, written: string): boolean {
+  const [lines, others] = [text, written].map(linesOf)
+  return lines!.length === others!.length && lines!.every(({ key }, place) => key === others![place]!.key)
+}
 
 function mergeWords(old: Line, own: Line, other: Line): Line[] {
   let isClear = true
