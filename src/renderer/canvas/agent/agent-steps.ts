@@ -1,8 +1,8 @@
-import { Box, type Editor, type TLShapeId } from 'tldraw'
+import { Box, type Editor, react, type TLShapeId, unsafe__withoutCapture } from 'tldraw'
 import { runWithEditOrigin } from '../../base/edit-origin.ts'
 import { endStepIn } from '../canvas-steps.ts'
 import { tryChange } from '../try-change.ts'
-import { KnownShapes } from './known-shapes.ts'
+import { KnownShapes, linesOf } from './known-shapes.ts'
 import { contentAt, isWatching, placeOfCursor, type WrittenPlace, withStillCamera } from './user-at-work.ts'
 
 /** Changes that agents make on a canvas beside its user: his selection, view, cursor and undo stay his. */
@@ -15,9 +15,18 @@ export class AgentSteps {
   /** What each run has selected while the user went on with a selection of his own. */
   readonly #selections = new Map<string | undefined, TLShapeId[]>()
   readonly #editor: Editor
+  /** To be called when the canvas leaves the page. */
+  readonly end: () => void
 
   constructor(editor: Editor) {
     this.#editor = editor
+    let shapeId: TLShapeId | undefined
+    this.end = react('what the user writes in', () => {
+      const written = placeOfCursor(editor)?.shapeId
+      if (written === shapeId) return
+      shapeId = written
+      this.known.noteWriting(written && unsafe__withoutCapture(() => editor.getShape(written)))
+    })
   }
 
   /** What is selected, as far as a run knows. */
@@ -47,12 +56,14 @@ export class AgentSteps {
     const editor = this.#editor
     const written = placeOfCursor(editor)
     const before = written && contentAt(editor, written)
+    const lines = written ? this.known.linesWrittenIn(editor.getShape(written.shapeId)) : []
     const inTheWay = new Error('The user is writing there.')
     const step = () => {
       const result = change()
       const after = written && contentAt(editor, written)
       if (written && before !== undefined && after === undefined) throw new Error(refusalFor(written))
-      if (after !== before) throw inTheWay
+      const kept = new Set(lines.length > 0 ? linesOf(editor.getShape(written!.shapeId)) : [])
+      if (after !== before || !lines.every(line => kept.has(line))) throw inTheWay
       return result
     }
     const run = () => this.#besideTheUser(runId, step)

@@ -409,6 +409,29 @@ test('what has the cursor is changed when it has left, and not deleted', async (
   expect(words()).toBe('Words')
 })
 
+test('beside the cursor in a document an agent writes at once, and in the user’s own line when he has left', async () => {
+  const markdown = '# Trip\n\nBy train.\n\nIn May.'
+  const { id } = await call('blocknote_create_document', { markdown })
+  const write = (editingShapeId: TLShapeId | null) =>
+    editor.store.put([{ ...editor.getCurrentPageState(), editingShapeId }])
+  const text = () => (editor.getShape(id)!.props as { markdown?: string }).markdown
+  turnToCanvas()
+  write(id)
+  await call('blocknote_append_markdown', { markdown: 'All of us.', shapeId: id })
+  const own = text()!.replace('train.', 'train. Mine')
+  editor.updateShape({ id, props: { document: undefined, markdown: own }, type: 'blocknote' })
+  const change = (index: number, content: string) =>
+    call('blocknote_update_block', { content, index, shapeId: id })
+  await change(2, 'In June.')
+  expect(text()).toMatch(/train\. Mine\s+In June\.\s+All of us/)
+  const changed = change(1, 'By bus.')
+  await new Promise(resolve => setTimeout(resolve, 20))
+  expect(text()).toContain('train. Mine')
+  write(null)
+  await changed
+  expect(text()).toContain('By bus.')
+})
+
 test('a whole tree or text that an agent writes leaves what the user has corrected since it was read', async () => {
   const root = {
     children: [

@@ -75,6 +75,7 @@ export class CanvasAgent {
   end(): void {
     this.#open.abort(new Error(CANVAS_SWITCHED_MESSAGE))
     this.#hand.end()
+    this.steps.end()
   }
 
   readonly #execute: ToolExecutor = async (toolName, args, options) => {

@@ -16,12 +16,31 @@ function contentOf(props: object): unknown {
   return content.markdown ?? content
 }
 
+/** Items may get other numbers. */
+export const linesOf = (shape: TLShape | undefined): string[] =>
+  shape?.type === 'blocknote'
+    ? (shape.props.markdown ?? '').split('\n').map(line => line.replace(/^\d+/, ''))
+    : []
+
 /**
  * What agents know of the shapes on a canvas: each as they have read it, with what they have changed since. A whole text or
  * tree that one writes is a change of that, and leaves what the user has corrected meanwhile.
  */
 export class KnownShapes {
   readonly #reads = new Map<TLShapeId, AgentReads<TLShape['props']>>()
+  /** What the user writes in, as it was before, with what agents have changed there since. */
+  #begun: TLShape | undefined
+
+  /** What he writes from now on no message has told. */
+  noteWriting(shape: TLShape | undefined): void {
+    this.#begun = shape
+  }
+
+  /** What he has written in a document since he is there. */
+  linesWrittenIn(shape: TLShape | undefined): string[] {
+    const known = this.#begun?.id === shape?.id ? new Set(linesOf(this.#begun)) : undefined
+    return known ? linesOf(shape).filter(line => !known.has(line)) : []
+  }
 
   /**
    * What the run knows of a shape, and what it knew before, the newest first. One that no agent has read is known as it is
@@ -33,11 +52,12 @@ export class KnownShapes {
     isTold: boolean,
   ): [Shape['props'], ...Shape['props'][]] {
     const reads = this.#readsOf(shape)
-    if (isTold && !reads.isMetBy(runId)) this.noteRead(shape, runId)
+    const told = this.#begun?.id === shape.id ? (this.#begun as Shape) : shape
+    if (isTold && !reads.isMetBy(runId)) this.noteRead(told, runId)
     const [known, ...older] = reads.knownTo(runId, shape.props)
     if (known) return [known, ...older]
-    this.noteRead(shape, runId)
-    return [shape.props]
+    this.noteRead(told, runId)
+    return [told.props]
   }
 
   noteRead(shape: TLShape, runId: string | undefined): void {
@@ -55,6 +75,11 @@ export class KnownShapes {
     for (const [before, after] of Object.values(updated)) {
       if (before.typeName !== 'shape' || after.typeName !== 'shape' || before.props === after.props) continue
       this.#reads.get(after.id)?.noteChange(runId, { after: after.props, before: before.props })
+      const begun = this.#begun
+      if (begun?.id !== after.id) continue
+      const versions = { base: before.props, mine: begun.props, theirs: after.props }
+      const props = before.props === begun.props ? after.props : mergeProps(after.type, versions)
+      this.#begun = { ...begun, props } as TLShape
     }
   }
 

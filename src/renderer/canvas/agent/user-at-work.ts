@@ -85,8 +85,8 @@ export function placeOfCursor(editor: Editor): WrittenPlace | undefined {
 /** Is another value as soon as somebody else's change meets the words there. Undefined when the place is gone. */
 export function contentAt(editor: Editor, { shapeId, topicId }: WrittenPlace): unknown {
   const shape = editor.getShape(shapeId)
-  // In a table each cell is on its own.
-  if (shape?.type === 'multi-table') return shape.id
+  // Their editors bring together what two have written there.
+  if (shape?.type === 'blocknote' || shape?.type === 'multi-table') return shape.id
   if (shape?.type !== 'mind-elixir' || topicId === undefined) return shape
   const tree = mindMapTreeOf(shape.props.data)
   return tree && findMindMapNode(tree, topicId)?.topic
