@@ -1,5 +1,7 @@
+import { TEXT } from './stray-presses.ts'
+
 /** Terminals tell their programs who has the keyboard. */
-const FIELDS = ':is(input, textarea, [contenteditable="true"]):not(.xterm *)'
+const FIELDS = `:is(${TEXT}):not(.xterm *)`
 
 /**
  * A name, a cell or a topic ends when its field is left. Who looks into another program, to copy the name there, hasn't left

@@ -5,7 +5,7 @@ const CONTROLS =
   'a, button, input, label, select, summary, [role="button"], [role="link"], [role="option"], [role="switch"], [role="tab"], [role="treeitem"], [role^="menuitem"]'
 const CLOSING =
   ':is([role="alertdialog"], [role="dialog"], [role="listbox"], [role="menu"])[data-state="closed"]'
-const TEXT = 'input, textarea, [contenteditable]:not([contenteditable="false"])'
+export const TEXT = 'input, textarea, [contenteditable]:not([contenteditable="false"])'
 /** Keys that choose, send or delete. The others, as the arrow keys, are meant to go on from one thing to the next. */
 export const DECIDING_KEYS = ['Enter', ' ', 'Delete', 'Backspace']
 /** Who presses again later has seen what lies there by then. Systems take that for a double click for longer. */
