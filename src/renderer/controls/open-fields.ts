@@ -29,7 +29,9 @@ export function keepFieldsOpen(onGone: (tell: () => void) => () => void): () => 
   }
   const leave = (event: FocusEvent) => {
     const { activeElement } = document
-    if (isTelling || isGone || document.hasFocus() || !activeElement?.matches(FIELDS)) return
+    const hasKeyboard = document.hasFocus()
+    if (hasKeyboard) left = undefined
+    if (hasKeyboard || isGone || isTelling || !activeElement?.matches(FIELDS)) return
     // A menu closes with the window, and its field with it.
     const isItsMenu = !(event.target instanceof Element) && activeElement.closest('[role="menu"]')
     if (event.target !== activeElement && !isItsMenu) return
