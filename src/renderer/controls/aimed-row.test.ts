@@ -14,10 +14,8 @@ beforeEach(() => {
   // It lies under the pointer.
   Object.assign(document.querySelector('ul')!, { matches: () => true })
   time += 10_000
-  come('one', 999)
-  send('pointermove', 'one', { clientX: 999 })
-  come('one')
-  send('pointermove', 'one')
+  aimAt('one', 999)
+  aimAt('one', mouse.clientX)
   time += 2_000
 })
 
@@ -38,6 +36,10 @@ function press(id: string, released = id, more?: PointerEventInit): void {
 const wait = (ms: number) => {
   time += ms
 }
+const aimAt = (id: string, clientX: number) => {
+  come(id, clientX)
+  send('pointermove', id, { clientX })
+}
 /** A hand is never quite still. */
 const tremble = (id: string) => send('pointermove', id)
 
@@ -52,6 +54,17 @@ test.each<[string, (() => void)[], string[]]>([
     'the next row, where he has closed the first, however long that takes',
     [() => press('one'), () => wait(900), () => come('two'), () => press('two')],
     ['one', 'two'],
+  ],
+  [
+    'the next row also where he has gone on to it before the first went away',
+    [
+      () => press('one'),
+      () => wait(100),
+      () => aimAt('two', 9),
+      () => wait(900),
+      () => press('three', 'three', { clientX: 9 }),
+    ],
+    ['one', 'three'],
   ],
   [
     'none that comes after that one',

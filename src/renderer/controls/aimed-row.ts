@@ -5,6 +5,9 @@ const LISTS =
   '[role="grid"], [role="listbox"], [role="menu"], [role="tablist"], [role="tree"], ol, section, ul'
 /** Nobody sees what has come, and holds back his finger, in less. */
 const NOTICE_MS = 500
+/** A press on these may close, open or sort something, which has to be stored or read first. */
+const CHANGING = 'button, [aria-expanded], [role^="menuitem"]'
+const CHANGE_MS = 3_000
 
 export const rowOf = (target: EventTarget | null | undefined): Element | undefined =>
   (target instanceof Element && target.closest(ROWS)) || undefined
@@ -23,10 +26,9 @@ export function followAim(page: Window): (press: PointerEvent) => boolean {
   /** When somebody else has brought that row, and the last one before that which the user can have seen there. */
   let broughtAt = -Infinity
   let seen: WeakRef<Element> | undefined
-  /** When the user last did something that may bring another one. */
+  /** When the user last did something that may bring another one, and how long that may take. */
   let deedAt = -Infinity
-  /** That may take its time: the first row that comes is his, too, unless he aims anew. */
-  let bringsNext = true
+  let patience = NOTICE_MS
   let pressed: WeakRef<Element> | undefined
 
   const isAtRest = ({ clientX, clientY }: MouseEvent) => place?.x === clientX && place.y === clientY
@@ -34,31 +36,32 @@ export function followAim(page: Window): (press: PointerEvent) => boolean {
     const { target, timeStamp: now } = event
     const met = rowOf(target)
     if (!met || met === row?.deref()) return
-    const isHis = bringsNext || now - deedAt < NOTICE_MS || !isAtRest(event)
+    const isHis = !isAtRest(event) || now - deedAt < patience
     const isBrought = !isHis && list?.deref()?.contains(met)
     if (isBrought && now - broughtAt >= NOTICE_MS) seen = row
     broughtAt = isBrought ? now : -Infinity
-    bringsNext = false
+    // It has come.
+    if (isAtRest(event)) patience = NOTICE_MS
     row = new WeakRef(met)
     list = new WeakRef(met.closest(LISTS) ?? met)
   }
   const aim = ({ clientX: x, clientY: y }: MouseEvent) => {
     place = { x, y }
     broughtAt = -Infinity
-    bringsNext = false
   }
-  const noteDeed = ({ timeStamp }: Event) => {
+  const noteDeed = ({ timeStamp }: Event, takes = NOTICE_MS) => {
     deedAt = timeStamp
-    bringsNext = true
+    patience = takes
   }
 
   // It also tells what comes under a pointer that rests.
   page.addEventListener('pointerover', meet, true)
   page.addEventListener('pointermove', event => event.pointerType === 'mouse' && aim(event), true)
-  for (const type of ['dragend', 'keydown', 'pointerup', 'wheel'])
-    page.addEventListener(type, noteDeed, { capture: true, passive: true })
+  for (const type of ['dragend', 'keydown', 'wheel'])
+    page.addEventListener(type, event => noteDeed(event), { capture: true, passive: true })
+  page.addEventListener('pointerup', event => noteDeed(event, patience), true)
   // A small window lay over this one.
-  page.addEventListener('focus', noteDeed)
+  page.addEventListener('focus', event => noteDeed(event, CHANGE_MS))
   page.addEventListener(
     'scroll',
     ({ target, timeStamp }) => {
@@ -86,14 +89,15 @@ export function followAim(page: Window): (press: PointerEvent) => boolean {
 
   return press => {
     meet(press)
-    const met = rowOf(press.target)
+    const target = press.target instanceof Element ? press.target : undefined
+    const met = rowOf(target)
     const isUnseen = met && met !== seen?.deref() && press.timeStamp - broughtAt < NOTICE_MS
     // A finger, and a tool that presses for its user, aim at nothing before.
     const isMissed = Boolean(isUnseen) && isAtRest(press)
-    pressed = !isMissed && press.target instanceof Element ? new WeakRef(press.target) : undefined
+    pressed = !isMissed && target ? new WeakRef(target) : undefined
     // He has seen by now what lies there.
     aim(press)
-    noteDeed(press)
+    noteDeed(press, target?.closest(CHANGING) ? CHANGE_MS : NOTICE_MS)
     return isMissed
   }
 }
