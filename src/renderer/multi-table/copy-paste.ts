@@ -9,8 +9,12 @@ import {
   readPastedCells,
 } from './clipboard-cells.ts'
 import { countCells, firstCellOf, isSameCell, selectionBounds } from './grid-cells.ts'
-import { hasTextSelectionInside } from './grid-input.ts'
-import { cellElementOf, cellPositionOf, isInteractiveGridTarget } from './grid-targets.ts'
+import {
+  cellElementOf,
+  cellPositionOf,
+  hasTextSelectionInside,
+  isInteractiveGridTarget,
+} from './grid-targets.ts'
 import type { TableEditor } from './table-editor.ts'
 
 /** False when nothing in the grid was copied. */

@@ -12,7 +12,13 @@ import {
   isSameCell,
   moveGridFocus,
 } from './grid-cells.ts'
-import { cellElementOf, cellPositionOf, isInCellPopup, isInteractiveGridTarget } from './grid-targets.ts'
+import {
+  cellElementOf,
+  cellPositionOf,
+  hasTextSelectionInside,
+  isInCellPopup,
+  isInteractiveGridTarget,
+} from './grid-targets.ts'
 import type { TableEditor } from './table-editor.ts'
 import { visibleCellArea, visibleRowCount } from './use-grid-focus.ts'
 import { WordComposer } from './word-composer.ts'
@@ -224,11 +230,6 @@ export class GridInput {
     if (cell && grid.contains(element!)) this.#editor.extendRange(cellBeside(cell, step, this.#editor.shown))
     return step.fields !== 0 || step.rows !== 0
   }
-}
-
-export function hasTextSelectionInside(element: Element): boolean {
-  const selection = document.getSelection()
-  return Boolean(selection && !selection.isCollapsed && element.contains(selection.anchorNode))
 }
 
 function consume(event: KeyboardEvent): void {

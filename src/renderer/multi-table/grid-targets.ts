@@ -46,3 +46,8 @@ export function cellPositionOf(element: HTMLElement | undefined): CellPosition |
   const fieldId = element?.dataset.fieldId
   return rowId !== undefined && fieldId !== undefined ? { fieldId, rowId } : undefined
 }
+
+export function hasTextSelectionInside(element: Element): boolean {
+  const selection = document.getSelection()
+  return Boolean(selection && !selection.isCollapsed && element.contains(selection.anchorNode))
+}

@@ -1,6 +1,6 @@
 import { CELL_KINDS } from './editor-components.ts'
 import { isSameCell } from './grid-cells.ts'
-import { cellPositionOf } from './grid-targets.ts'
+import { cellPositionOf, hasTextSelectionInside } from './grid-targets.ts'
 import type { TableEditor } from './table-editor.ts'
 
 /** A Korean syllable ends with the first letter of the next one, in two events. Nobody's next key comes as soon as this. */
@@ -39,7 +39,8 @@ export class WordComposer {
       cell.editContext = this.#context
       this.#cell = cell
     }
-    document.getSelection()?.collapse(cell, 0)
+    // They ask where the cursor is. Words that were marked in the cell stay so when the window is back.
+    if (!hasTextSelectionInside(cell)) document.getSelection()?.collapse(cell, 0)
   }
 
   /** Something else has it. */
