@@ -20,12 +20,12 @@ export class AgentSteps {
 
   constructor(editor: Editor) {
     this.#editor = editor
-    let shapeId: TLShapeId | undefined
-    this.end = react('what the user writes in', () => {
-      const written = placeOfCursor(editor)?.shapeId
-      if (written === shapeId) return
-      shapeId = written
-      this.known.noteWriting(written && unsafe__withoutCapture(() => editor.getShape(written)))
+    let isThere = false
+    this.end = react('user on the canvas', () => {
+      if (editor.getIsFocused() === isThere) return
+      isThere = !isThere
+      // In the chat he tells all that stands there.
+      this.known.noteTold(isThere ? unsafe__withoutCapture(() => editor.getCurrentPageShapes()) : [])
     })
   }
 

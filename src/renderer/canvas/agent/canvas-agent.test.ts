@@ -405,6 +405,7 @@ test('what has the cursor is changed when it has left, and not deleted', async (
 
   // Who asks for other words in place of those that he has selected gets them.
   editor.updateShape({ id, props: { richText: toRichText('My own words') }, type: 'geo' }).select(id)
+  editor.blur({ blurContainer: false })
   await call('canvas_update_shape', { patch: { text: 'Words' }, shapeId: id }, options({ runId: 'run-2' }))
   expect(words()).toBe('Words')
 })

@@ -94,7 +94,7 @@ export class CanvasAgent {
   }
 
   #run(
-    { assertAccess, conversationArtifacts, runId, signal: callSignal }: ToolCallOptions,
+    { assertAccess, conversationArtifacts, runId, runStartedAt, signal: callSignal }: ToolCallOptions,
     job: (context: CanvasToolContext) => Promise<ToolResult>,
   ): Promise<ToolResult> {
     const signal = AbortSignal.any([this.#open.signal, callSignal])
@@ -128,7 +128,8 @@ export class CanvasAgent {
         conversationArtifacts,
         edit,
         editor,
-        knownProps: shape => steps.known.propsOf(shape, runId, isToldInChat(editor, shape)),
+        knownProps: shape =>
+          steps.known.propsOf(shape, runId, { isTold: isToldInChat(editor, shape), runStartedAt }),
         noteRead: shape => steps.known.noteRead(shape, runId),
         noteWritten: shape => steps.known.noteWritten(shape, runId),
         projectId,

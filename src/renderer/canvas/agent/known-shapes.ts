@@ -28,18 +28,20 @@ export const linesOf = (shape: TLShape | undefined): string[] =>
  */
 export class KnownShapes {
   readonly #reads = new Map<TLShapeId, AgentReads<TLShape['props']>>()
-  /** What the user writes in, as it was before, with what agents have changed there since. */
-  #begun: TLShape | undefined
+  /** As they were when the user came to the canvas, with what agents have changed since: what he asked before told no more. */
+  #told = new Map<TLShapeId, TLShape>()
+  #cameAt = 0
 
-  /** What he writes from now on no message has told. */
-  noteWriting(shape: TLShape | undefined): void {
-    this.#begun = shape
+  noteTold(shapes: readonly TLShape[]): void {
+    this.#told = new Map(shapes.map(shape => [shape.id, shape]))
+    this.#cameAt = performance.now()
   }
 
-  /** What he has written in a document since he is there. */
+  /** What the user has written in a document since he is there. */
   linesWrittenIn(shape: TLShape | undefined): string[] {
-    const known = this.#begun?.id === shape?.id ? new Set(linesOf(this.#begun)) : undefined
-    return known ? linesOf(shape).filter(line => !known.has(line)) : []
+    const told = shape && this.#told.get(shape.id)
+    const known = new Set(linesOf(told))
+    return told ? linesOf(shape).filter(line => !known.has(line)) : []
   }
 
   /**
@@ -49,10 +51,11 @@ export class KnownShapes {
   propsOf<Shape extends TLShape>(
     shape: Shape,
     runId: string | undefined,
-    isTold: boolean,
+    { isTold, runStartedAt = 0 }: { isTold: boolean; runStartedAt: number | undefined },
   ): [Shape['props'], ...Shape['props'][]] {
     const reads = this.#readsOf(shape)
-    const told = this.#begun?.id === shape.id ? (this.#begun as Shape) : shape
+    const former = runStartedAt < this.#cameAt ? this.#told.get(shape.id) : undefined
+    const told = (former as Shape | undefined) ?? shape
     if (isTold && !reads.isMetBy(runId)) this.noteRead(told, runId)
     const [known, ...older] = reads.knownTo(runId, shape.props)
     if (known) return [known, ...older]
@@ -75,11 +78,11 @@ export class KnownShapes {
     for (const [before, after] of Object.values(updated)) {
       if (before.typeName !== 'shape' || after.typeName !== 'shape' || before.props === after.props) continue
       this.#reads.get(after.id)?.noteChange(runId, { after: after.props, before: before.props })
-      const begun = this.#begun
-      if (begun?.id !== after.id) continue
-      const versions = { base: before.props, mine: begun.props, theirs: after.props }
-      const props = before.props === begun.props ? after.props : mergeProps(after.type, versions)
-      this.#begun = { ...begun, props } as TLShape
+      const told = this.#told.get(after.id)
+      if (!told) continue
+      const versions = { base: before.props, mine: told.props, theirs: after.props }
+      const props = before.props === told.props ? after.props : mergeProps(after.type, versions)
+      this.#told.set(after.id, { ...told, props } as TLShape)
     }
   }
 
