@@ -234,3 +234,16 @@ test.each([
   expect(shown(editor.document)).toEqual(shown(before))
   expect(editor.getTextCursorPosition().block.id).toBe(before[3]!.id)
 })
+
+test('who pastes lines over whole lines writes on behind them', () => {
+  const editor = openEditor({ type: 'heading' }, { content: 'One' }, { content: 'Two' })
+  editor.setTextCursorPosition(editor.document[1]!, 'start')
+  const { from } = editor.prosemirrorState.selection
+  editor.setTextCursorPosition(editor.document[2]!, 'start')
+  // As with Shift and the arrow down.
+  editor._tiptapEditor.commands.setTextSelection({ from, to: editor.prosemirrorState.selection.from })
+  paste(editor, { 'text/plain': 'new\nlines' })
+  editor.insertInlineContent(' here ')
+  const texts = editor.document.map(({ content }) => inlineText(content as InlineItem[]))
+  expect(texts).toEqual(['', 'new', 'lines here Two'])
+})

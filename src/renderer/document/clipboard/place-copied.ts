@@ -2,7 +2,6 @@ import { type BlockNoteEditor, createExtension } from '@blocknote/core'
 import { Fragment, type Node, Slice } from 'prosemirror-model'
 import { NodeSelection, Plugin, Selection, type Transaction } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
-import { Mapping } from 'prosemirror-transform'
 import type { DocumentEditor } from '../document-schema.ts'
 import { deleteOverTable } from '../table/table-edges.ts'
 import { type Cells, cellsOf, fillCells, isInCell, tableOf } from './copied-cells.ts'
@@ -160,13 +159,13 @@ function putBlocks(transaction: Transaction, copied: Slice): void {
     $from.pos,
     new Slice(content, goesOn ? first.depth : 0, leadsOn ? last.depth : 0),
   )
-  const { maps } = transaction.mapping.slice(stepCount)
+  const replacement = transaction.mapping.slice(stepCount)
   if (leadsOn || hasRest || hasNested) {
-    const end = new Mapping(maps).map($from.pos)
+    const end = replacement.map($from.pos)
     transaction.setSelection(Selection.near(transaction.doc.resolve(end)))
   } else {
     let end = 0
-    maps.at(-1)!.forEach((_from, _to, _start, newEnd) => {
+    replacement.maps.at(-1)!.forEach((_from, _to, _start, newEnd) => {
       end = newEnd
     })
     standBelow(transaction, end)
