@@ -1,31 +1,33 @@
 import { createStyleSpec, createStyleSpecFromTipTapMark, defaultStyleSpecs } from '@blocknote/core'
 import { type Mark, markInputRule } from '@tiptap/core'
+import { inPattern, MARKS, type MarkStyle } from './markdown/marks.ts'
 
 /** A style that is one element around its text. */
-function elementStyle<const Type extends string>(type: Type, element: string) {
+function elementStyle<const Type extends MarkStyle>(type: Type) {
+  const { element } = MARKS.get(type)!
   const render = () => {
     const dom = document.createElement(element)
     return { dom, contentDOM: dom }
   }
-  return createStyleSpec(
+  const style = createStyleSpec(
     { type, propSchema: 'boolean' },
     { parse: node => (node.localName === element ? true : undefined), render, toExternalHTML: render },
   )
+  return typedStyle(style)
 }
 
 /** A look that is typed as in Markdown. The kit's own rules would also take the asterisks of "2 * 3 * 4" and "*.txt and *.md". */
-function typedStyle<Style extends { implementation: { mark: Mark } }>(
+function typedStyle<Style extends { config: { type: string }; implementation: { mark: Mark } }>(
   style: Style,
-  ...signs: string[]
 ): Style {
+  const { signs = [] } = MARKS.get(style.config.type)!
   const mark = style.implementation.mark.extend({
     addInputRules() {
       return signs.map(sign => {
-        const [character] = sign
+        const [signs, character] = [inPattern(sign), inPattern(sign[0]!)]
         const inner = `[^\\s${character}](?:[^${character}]*[^\\s${character}])?`
-        const opening = [...sign].map(part => `\\${part}`).join('')
         return markInputRule({
-          find: new RegExp(`(?:^|\\s)(${opening}(${inner})${opening})$`),
+          find: new RegExp(`(?:^|\\s)(${signs}(${inner})${signs})$`),
           type: this.type,
         })
       })
@@ -42,9 +44,9 @@ function renderAbbreviation(expansion: string) {
 
 export const documentStyleSpecs = {
   ...defaultStyleSpecs,
-  bold: typedStyle(defaultStyleSpecs.bold, '**', '__'),
-  italic: typedStyle(defaultStyleSpecs.italic, '*', '_'),
-  strike: typedStyle(defaultStyleSpecs.strike, '~~'),
+  bold: typedStyle(defaultStyleSpecs.bold),
+  italic: typedStyle(defaultStyleSpecs.italic),
+  strike: typedStyle(defaultStyleSpecs.strike),
   // The kit lets code have no other style, and its rule for the second backtick takes what stands before the first one.
   code: createStyleSpecFromTipTapMark(
     defaultStyleSpecs.code.implementation.mark.extend({
@@ -56,11 +58,11 @@ export const documentStyleSpecs = {
     }),
     'boolean',
   ),
-  highlight: elementStyle('highlight', 'mark'),
-  subscript: elementStyle('subscript', 'sub'),
-  superscript: elementStyle('superscript', 'sup'),
-  small: elementStyle('small', 'small'),
-  keyboard: elementStyle('keyboard', 'kbd'),
+  highlight: elementStyle('highlight'),
+  subscript: elementStyle('subscript'),
+  superscript: elementStyle('superscript'),
+  small: elementStyle('small'),
+  keyboard: elementStyle('keyboard'),
   abbreviation: createStyleSpec(
     { type: 'abbreviation', propSchema: 'string' },
     {
@@ -69,4 +71,4 @@ export const documentStyleSpecs = {
       toExternalHTML: renderAbbreviation,
     },
   ),
-}
+} satisfies Record<MarkStyle | 'abbreviation' | 'backgroundColor' | 'textColor', unknown>

@@ -12,6 +12,7 @@ import { canonicalCodeLanguage } from '../blocks/code-languages.ts'
 import { documentPlaceOf } from '../document-place.ts'
 import type { DocumentEditor } from '../document-schema.ts'
 import { markdownToBlocks } from '../markdown/markdown-reader.ts'
+import { MARKS, patternOf } from '../markdown/marks.ts'
 import { htmlToBlocks } from './copied-html.ts'
 
 /** What was copied, as a document takes it. Only here is known what each program puts on the clipboard. */
@@ -105,8 +106,10 @@ function hasMarks(html: string): boolean {
 
 const BLOCK_MARK =
   /^ {0,3}(?:#{1,6}(?:[ \t]|$)|(?:[-+*]|\d+[.)])[ \t]|>|`{3}|~{3}|([-*_])(?:[ \t]*\1){2,}[ \t]*$|\|[^|\n]+\|)/m
-const INLINE_MARK =
-  /\*\*[^\s*][^*\n]*\*\*|__[^\s_][^_\n]*__|~~[^\s~][^~\n]*~~|`[^\s`][^`\n]*`|\[[^[\]\n]+\]\((?:(?!\]\()[^)\n])+\)/
+const CODE_OR_LINK = /`[^\s`][^`\n]*`|\[[^[\]\n]+\]\((?:(?!\]\()[^)\n])+\)/
+/** One asterisk may as well multiply. */
+const LONG_SIGNS = [...MARKS.values()].flatMap(({ signs = [] }) => signs.filter(sign => sign.length > 1))
+const INLINE_MARK = new RegExp([...LONG_SIGNS.map(patternOf), CODE_OR_LINK.source].join('|'))
 
 /** Neither amounts of money nor variables of a shell. */
 const FORMULA =

@@ -8,18 +8,9 @@ import {
   type TokensList,
 } from 'marked'
 import { DISPLAY_MATH_LANGUAGE } from '../blocks/code-languages.ts'
+import { inPattern, MARKS, patternOf, SIGN } from './marks.ts'
 
-/**
- * GitHub-flavoured Markdown with what documents add to it: highlights, underlines, sub- and superscripts, footnotes
- * and formulas.
- */
-
-export interface MarkToken extends Tokens.Generic {
-  type: 'documentMark'
-  style: 'highlight' | 'underline' | 'subscript' | 'superscript'
-  text: string
-  tokens: Token[]
-}
+/** GitHub-flavoured Markdown with what documents add to it: marks of their own (marks.ts), footnotes and formulas. */
 
 export interface MathToken extends Tokens.Generic {
   type: 'documentMath'
@@ -31,18 +22,16 @@ export interface FootnoteToken extends Tokens.Generic {
   label: string
 }
 
-// A marker that touches a word on its outer side is an operator ("C++", "requests==2.0"), not a mark. Sub- and
-// superscripts do sit inside words, so they end at white space instead ("~5 or ~10", "x^2 and y^2").
-const MARKS: Record<string, { pattern: RegExp; style: MarkToken['style']; insideWords: boolean }> = {
-  '=': { pattern: /^==(?=[^\s=])([^=\n]+)==(?![\w=])/, style: 'highlight', insideWords: false },
-  '+': { pattern: /^\+\+(?=[^\s+])([^+\n]+)\+\+(?![\w+])/, style: 'underline', insideWords: false },
-  '~': { pattern: /^~([^~\s]+)~(?!~)/, style: 'subscript', insideWords: true },
-  '^': { pattern: /^\^([^^\s]+)\^/, style: 'superscript', insideWords: true },
-}
+/** The kit reads these by itself. Its tokens are called as their elements are, and so are ours. */
+const KIT_MARKS = ['strong', 'em', 'del']
+const OWN_MARKS = [...MARKS.values()].flatMap(({ element, isWithinWords, rareSigns = [], signs = [] }) => {
+  const own = KIT_MARKS.includes(element) ? rareSigns : [...signs, ...rareSigns]
+  return own.map(sign => ({ element, isWithinWords, pattern: new RegExp(`^${patternOf(sign)}`), sign }))
+})
 // "$5-$6" is a price range: no formula ends before a digit.
 const MATH = /^\$(?=[^\s$])([^$\n]+)\$(?![$\d])/
 const FOOTNOTE = /^\[\^([^[\]\s]+)\]/
-const MARK_START = /==|\+\+|[~^$]|\[\^/
+const MARK_START = new RegExp([...OWN_MARKS.map(({ sign }) => inPattern(sign)), '\\$', '\\[\\^'].join('|'))
 
 const documentInline: TokenizerAndRendererExtension = {
   name: 'documentInline',
@@ -54,27 +43,24 @@ const documentInline: TokenizerAndRendererExtension = {
     const first = src[0]!
     const before = textLexer(this.lexer).before(src)
     if (first === '$') {
-      const match = before === '$' ? null : MATH.exec(src)
-      if (!match || /\s$/.test(match[1]!) || endsEscaped(match[1]!)) return undefined
-      return { type: 'documentMath', raw: match[0], expression: match[1]! } satisfies MathToken
+      const [raw, expression] = (before !== '$' && MATH.exec(src)) || []
+      if (!raw || !expression || /\s$/.test(expression) || endsEscaped(expression)) return undefined
+      return { type: 'documentMath', raw, expression } satisfies MathToken
     }
     if (first === '[') {
-      const match = FOOTNOTE.exec(src)
-      return match
-        ? ({ type: 'documentFootnote', raw: match[0], label: match[1]! } satisfies FootnoteToken)
-        : undefined
+      const [raw, label] = FOOTNOTE.exec(src) ?? []
+      return raw && label ? ({ type: 'documentFootnote', raw, label } satisfies FootnoteToken) : undefined
     }
-    const mark = MARKS[first]
-    if (!mark || before === first || (!mark.insideWords && /\w/.test(before))) return undefined
-    const match = mark.pattern.exec(src)
-    if (!match || /\s$/.test(match[1]!) || endsEscaped(match[1]!)) return undefined
-    return {
-      type: 'documentMark',
-      raw: match[0],
-      style: mark.style,
-      text: match[1]!,
-      tokens: this.lexer.inlineTokens(match[1]!),
-    } satisfies MarkToken
+    for (const { element, isWithinWords, pattern } of OWN_MARKS) {
+      const [raw, text] = pattern.exec(src) ?? []
+      if (!raw || !text || /\s$/.test(text) || endsEscaped(text)) continue
+      const around = before + (src[raw.length] ?? '')
+      // A sign that touches a word on its outer side is an operator ("C++", "requests==2.0"), not a mark. Those that do stand
+      // within words end at white space instead ("~5 or ~10", "x^2 and y^2").
+      if (around.includes(first) || (isWithinWords ? /\s/.test(text) : /\w/.test(around))) continue
+      return { type: element, raw, text, tokens: this.lexer.inlineTokens(text) }
+    }
+    return undefined
   },
 }
 
@@ -305,7 +291,10 @@ function isTooCostly(text: string): boolean {
 }
 
 /** A text without any of this is read as it stands, and so it is written. */
-export const MAY_BE_MARKUP = /[\\`*_[<&~^$@\r\n]|==|\+\+|:\/\/|www\.|(?:mailto|xmpp):|^[ \t]|[ \t]$|\u00a0/i
+export const MAY_BE_MARKUP = new RegExp(
+  `${/[\\`[<&$@\r\n]|:\/\/|www\.|(?:mailto|xmpp):|^[ \t]|[ \t]$|\u00a0/.source}|${SIGN.source}`,
+  'i',
+)
 
 export class DocumentLexer {
   readonly #lexer: TextLexer
@@ -328,6 +317,14 @@ export class DocumentLexer {
     return tokens
   }
 
+  /** All that stands in a text, also within its blocks and within one another. */
+  all(markdown: string): Token[] {
+    const texts = this.#lexer.inlineQueue
+    const blocks = this.blocks(markdown)
+    for (const { src, tokens } of texts) tokens.push(...this.inline(src))
+    return withInner(blocks)
+  }
+
   /** In the text of a link or an image a bare address is no link. */
   inline(text: string, isLabel = false): Token[] {
     // Tags that one text leaves open must not change how the next is read.
@@ -338,4 +335,11 @@ export class DocumentLexer {
     if (!MAY_BE_MARKUP.test(shown) || isTooCostly(shown)) return [{ raw: shown, text: shown, type: 'text' }]
     return this.#lexer.inlineTokens(shown, [])
   }
+}
+
+function withInner(tokens: readonly Token[]): Token[] {
+  return tokens.flatMap(token => {
+    const { header, items, rows, tokens } = token as Tokens.Generic
+    return [token, ...withInner(tokens ?? items ?? (rows ? [header, ...rows].flat() : []))]
+  })
 }

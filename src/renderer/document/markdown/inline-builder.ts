@@ -17,25 +17,6 @@ export function pictureInLine({ href = '', props }: MediaPiece): InlineItem {
 
 export type InlinePiece = InlineItem | MediaPiece
 
-export const STYLE_OF_TAG: Record<string, string> = {
-  b: 'bold',
-  strong: 'bold',
-  i: 'italic',
-  em: 'italic',
-  del: 'strike',
-  s: 'strike',
-  strike: 'strike',
-  code: 'code',
-  tt: 'code',
-  ins: 'underline',
-  u: 'underline',
-  mark: 'highlight',
-  kbd: 'keyboard',
-  small: 'small',
-  sub: 'subscript',
-  sup: 'superscript',
-}
-
 interface Format {
   /** The tag that opened it; absent for Markdown's own marks. */
   tag?: string

@@ -1,17 +1,5 @@
 import type { InlineImageItem, InlineItem, InlineStyles } from '../blocks/block-record.ts'
-
-export const STYLE_ELEMENTS: [style: string, element: string][] = [
-  ['bold', 'strong'],
-  ['italic', 'em'],
-  ['strike', 'del'],
-  ['code', 'code'],
-  ['highlight', 'mark'],
-  ['keyboard', 'kbd'],
-  ['small', 'small'],
-  ['subscript', 'sub'],
-  ['superscript', 'sup'],
-  ['underline', 'u'],
-]
+import { MARKS, SIGN_CHARACTER } from './marks.ts'
 
 /** Inline HTML in which no character is left that Markdown could take for a mark. */
 export function asHtml(items: readonly InlineItem[]): string {
@@ -55,8 +43,8 @@ function styledHtml(text: string, styles: InlineStyles): string {
   const { abbreviation } = styles
   const inner =
     typeof abbreviation === 'string' ? `<abbr title="${escapeAttribute(abbreviation)}">${text}</abbr>` : text
-  const elements = STYLE_ELEMENTS.filter(([style]) => styles[style])
-  return elements.reduceRight((html, [, element]) => `<${element}>${html}</${element}>`, inner)
+  const elements = [...MARKS].flatMap(([style, { element }]) => (styles[style] ? element : []))
+  return elements.reduceRight((html, element) => `<${element}>${html}</${element}>`, inner)
 }
 
 const HTML_ENTITIES: Record<string, string> = {
@@ -69,10 +57,10 @@ const HTML_ENTITIES: Record<string, string> = {
   "'": '&#39;',
 }
 
-function escapeHtmlText(text: string): string {
-  // The dollar sign would make a formula, the colon of "://" a link.
-  return text.replace(/[\n\u00a0&<>"'\\`*_[\]{}#+.!|~^=$-]|:(?=\/\/)/g, escapeCharacter)
-}
+/** The dollar sign would make a formula, the colon of "://" a link. */
+const MARKUP = new RegExp(`${/[\n\u00a0&<>"'\\`[\]{}#.!|$-]|:(?=\/\/)/.source}|${SIGN_CHARACTER.source}`, 'g')
+
+const escapeHtmlText = (text: string) => text.replace(MARKUP, escapeCharacter)
 
 /** Of several blanks HTML shows one. */
 export const escapeMarkup = (text: string) =>

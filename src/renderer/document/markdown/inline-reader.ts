@@ -1,7 +1,8 @@
 import type { Token, Tokens } from 'marked'
-import type { DocumentLexer, FootnoteToken, MarkToken, MathToken } from './document-lexer.ts'
+import type { DocumentLexer, FootnoteToken, MathToken } from './document-lexer.ts'
 import { BLOCK_TAGS, decodeEntities, type HtmlTag, readHtmlTag } from './html-text.ts'
-import { InlineBuilder, type InlinePiece, type MediaPiece, STYLE_OF_TAG } from './inline-builder.ts'
+import { InlineBuilder, type InlinePiece, type MediaPiece } from './inline-builder.ts'
+import { STYLE_OF_ELEMENT } from './marks.ts'
 
 /**
  * Tags that only carry looks or structure: they go, what they hold stays. A name that HTML doesn't know is no tag but
@@ -59,20 +60,6 @@ function addTokens(builder: InlineBuilder, tokens: Token[]): void {
       case 'codespan':
         addStyled(builder, 'code', () => builder.text((token as Tokens.Codespan).text))
         break
-      case 'strong':
-        addStyled(builder, 'bold', () => addTokens(builder, (token as Tokens.Strong).tokens))
-        break
-      case 'em':
-        addStyled(builder, 'italic', () => addTokens(builder, (token as Tokens.Em).tokens))
-        break
-      case 'del':
-        addStyled(builder, 'strike', () => addTokens(builder, (token as Tokens.Del).tokens))
-        break
-      case 'documentMark': {
-        const mark = token as MarkToken
-        addStyled(builder, mark.style, () => addTokens(builder, mark.tokens))
-        break
-      }
       case 'documentFootnote':
         addStyled(builder, 'superscript', () => builder.text(`[${(token as FootnoteToken).label}]`))
         break
@@ -96,9 +83,12 @@ function addTokens(builder: InlineBuilder, tokens: Token[]): void {
       case 'html':
         addTag(builder, token.raw)
         break
-      default:
+      default: {
+        const style = STYLE_OF_ELEMENT.get(token.type)
+        if (style) addStyled(builder, style, () => addTokens(builder, (token as Tokens.Strong).tokens))
         // A box of a to-do item is read with its item.
-        if (token.type !== 'checkbox') builder.text(decodeEntities(token.raw))
+        else if (token.type !== 'checkbox') builder.text(decodeEntities(token.raw))
+      }
     }
   }
 }
@@ -129,7 +119,7 @@ function addTag(builder: InlineBuilder, html: string): void {
   if (!tag) return
   // Blocks inside a line of text, such as a list in a table's cell, become lines.
   if (BLOCK_TAGS.has(tag.name)) builder.startLine()
-  if (!STYLE_OF_TAG[tag.name] && !PLAIN_TAGS.has(tag.name)) builder.text(html)
+  if (!STYLE_OF_ELEMENT.has(tag.name) && !PLAIN_TAGS.has(tag.name)) builder.text(html)
   else if (tag.closing) builder.closeTag(tag.name)
   else openTag(builder, tag)
 }
@@ -148,7 +138,7 @@ export function openTag(builder: InlineBuilder, tag: HtmlTag): void {
   } else if (tagName === 'abbr') {
     builder.open({ tag: tagName, style: 'abbreviation', value: tag.attribute('title') ?? '' })
   } else if (tagName === 'a') builder.open({ tag: tagName, href: tag.attribute('href') })
-  else if (STYLE_OF_TAG[tagName]) builder.open({ tag: tagName, style: STYLE_OF_TAG[tagName] })
+  else if (STYLE_OF_ELEMENT.has(tagName)) builder.open({ tag: tagName, style: STYLE_OF_ELEMENT.get(tagName) })
 }
 
 function imageOfTag(tag: HtmlTag): MediaPiece {

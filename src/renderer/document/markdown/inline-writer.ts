@@ -4,15 +4,9 @@ import { onOneLine } from '../../../shared/title-text.ts'
 import { type InlineImageItem, type InlineItem, type TextItem, textItem } from '../blocks/block-record.ts'
 import { withoutColors } from './block-state.ts'
 import { type DocumentLexer, MAY_BE_MARKUP } from './document-lexer.ts'
-import {
-  asHtml,
-  BLANKS_AT_ENDS,
-  blanksAsEntities,
-  escapeMarkup,
-  itemHtml,
-  STYLE_ELEMENTS,
-} from './inline-html.ts'
+import { asHtml, BLANKS_AT_ENDS, blanksAsEntities, escapeMarkup, itemHtml } from './inline-html.ts'
 import { plainText, readInline } from './inline-reader.ts'
+import { MARKS, SIGN_CHARACTER } from './marks.ts'
 import { storedInline } from './stored-form.ts'
 
 /** A line break belongs to the text before it, but no link is written over its end. */
@@ -84,7 +78,7 @@ export class InlineWriter {
         continue
       if (plainText(this.lexer.inline(label, true)) === line) return label
     }
-    return line.replace(/[\\`*_[\]<>&~^=+$!:@.]/g, '\\$&')
+    return escapeAll(line).replace(/\./g, '\\.')
   }
 
   #asMarkdown(items: readonly InlineItem[], place: TextPlace): string | undefined {
@@ -142,7 +136,7 @@ export class InlineWriter {
         if (style === 'code') return writeCode(line)
         const written =
           escapes === 'all' ? escapeAll(line) : escapes === 'marks' ? this.#escapeMarkup(line) : line
-        const mark = style ? MARK_OF_STYLE[style]! : ''
+        const mark = signOf(style) ?? ''
         // A comment that begins here could end at the next one, which the blocks don't show.
         const apart = this.way === 'sparing' ? escapeBare(written, /<(?=!--)/) : written
         return mark + escapeBare(apart, LIKE_TAG) + mark
@@ -200,7 +194,8 @@ export class InlineWriter {
 /** What gets a backslash: what is markup in its own line, or all that could be with another one. */
 type Escapes = 'none' | 'marks' | 'all'
 
-const escapeAll = (text: string) => text.replace(/[\\`*_[\]<>&~^=+$!:@]/g, '\\$&')
+const MARKUP = new RegExp(`${/[\\`[\]<>&$!:@]/.source}|${SIGN_CHARACTER.source}`, 'g')
+const escapeAll = (text: string) => text.replace(MARKUP, '\\$&')
 
 /** So many characters are read again, at most, to write a text with few backslashes. */
 const MAX_READ_AGAIN = 300_000
@@ -213,7 +208,7 @@ function endBackslash(text: string): string {
 /** We show a tag that nobody knows as text, but other programs show nothing in its place. */
 const LIKE_TAG = /<(?=\/?[A-Za-z][A-Za-z\d-]*(?:\s[^<>]*)?>)/
 
-const MARK_OF_STYLE: Record<string, string> = { bold: '**', italic: '*', strike: '~~' }
+const signOf = (style = '') => MARKS.get(style)?.signs?.[0]
 
 function isPlainText({ text, styles }: TextItem): boolean {
   return !MAY_BE_MARKUP.test(text) && Object.keys(styles).every(style => style.endsWith('Color'))
@@ -227,7 +222,7 @@ function needsHtml(item: InlineItem): boolean {
   return (
     item.text.includes('\u00a0') ||
     styles.length > 1 ||
-    styles.some(style => style !== 'code' && !MARK_OF_STYLE[style])
+    styles.some(style => style !== 'code' && !signOf(style))
   )
 }
 
@@ -306,7 +301,7 @@ function hasBalancedBrackets(text: string): boolean {
 }
 
 const ALERT_START = /^\[!(?:NOTE|TIP|IMPORTANT|WARNING|CAUTION)\]/
-const INLINE_TAGS = ['a', 'abbr', 'img', 'span', ...STYLE_ELEMENTS.map(([, element]) => element)]
+const INLINE_TAGS = ['a', 'abbr', 'img', 'span', ...[...MARKS.values()].map(({ element }) => element)]
 
 const BLOCK_START = new RegExp(
   [

@@ -198,7 +198,11 @@ describe('reading what others wrote', () => {
     ['an underlined title', 'a\nb\n---\nc', ['paragraph: a', 'heading: b', 'paragraph: c']],
     ['a line of space entities', 'a\n\n&nbsp;\n\nb', ['paragraph: a', 'paragraph: b']],
     ['an address that no link uses', '[a]: https://b.c', ['paragraph: [a]: https://b.c']],
-    ['a placeholder in angle brackets', 'npm i <package>', ['paragraph: npm i <package>']],
+    [
+      'a placeholder in angle brackets',
+      'npm i <package> <constructor>',
+      ['paragraph: npm i <package> <constructor>'],
+    ],
     ['HTML around Markdown', '<div align="center">\n\n**a**\n\n</div>', ['paragraph: a']],
     ['an unreadable payload', '```callout\n%7B%22x\n```', ['codeBlock: %7B%22x']],
   ])('%s', (_, markdown, expected) => {

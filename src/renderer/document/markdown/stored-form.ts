@@ -20,6 +20,7 @@ import { strictHttpUrl } from '../blocks/link-preview.ts'
 import { canonicalMultiTableText } from '../blocks/multi-table-text.ts'
 import { COLOR_STYLES } from './block-state.ts'
 import { haveSameStyles, InlineBuilder } from './inline-builder.ts'
+import { MARKS } from './marks.ts'
 import { tableCell } from './table-blocks.ts'
 import { quoteBlock, trimInline } from './text-blocks.ts'
 
@@ -197,8 +198,8 @@ function joined(items: readonly InlineItem[]): InlineItem[] {
   return builder.pieces as InlineItem[]
 }
 
-/** Nobody sees whether a blank is bold, and Markdown's marks have to touch the words. */
-const UNSEEN_ON_BLANKS = new Set(['bold', 'italic', 'strike'])
+/** Nobody sees whether a blank is bold, and Markdown's signs have to touch the words. */
+const isUnseenOnBlanks = (style: string) => MARKS.get(style)?.signs !== undefined
 
 const LAST_BLANKS = /(?<![ \t\n])[ \t\n]+$/
 
@@ -210,12 +211,8 @@ function withBlanksOutside(item: InlineItem): InlineItem[] {
   const text = item.text.slice(before.length).replace(LAST_BLANKS, '')
   const after = item.text.slice(before.length + text.length)
   const names = Object.keys(item.styles)
-  if (!(before || after) || !names.some(name => UNSEEN_ON_BLANKS.has(name)) || names.includes('code')) {
-    return [item]
-  }
-  const styles = Object.fromEntries(
-    Object.entries(item.styles).filter(([name]) => !UNSEEN_ON_BLANKS.has(name)),
-  )
+  if (!(before || after) || !names.some(isUnseenOnBlanks) || names.includes('code')) return [item]
+  const styles = Object.fromEntries(Object.entries(item.styles).filter(([name]) => !isUnseenOnBlanks(name)))
   return [textItem(before, styles), textItem(text, item.styles), textItem(after, styles)]
 }
 
@@ -238,7 +235,7 @@ function withoutLastBlanks(items: InlineItem[]): InlineItem[] {
 
 /** Colours stand beside the text, which has no such blanks. */
 function hasUnseenBlanks({ styles }: TextItem): boolean {
-  return Object.keys(styles).every(name => UNSEEN_ON_BLANKS.has(name) || COLOR_STYLES.has(name))
+  return Object.keys(styles).every(name => isUnseenOnBlanks(name) || COLOR_STYLES.has(name))
 }
 
 /** Most content is: then it need not be built again, which is most of what a save would do. */
@@ -247,11 +244,8 @@ function isInStoredForm(item: InlineItem, index: number, content: readonly Inlin
   if (item.type === 'text') {
     const { styles, text } = item
     if (text === '' || text[0] === '\n' || text.includes('\r')) return false
-    if (
-      /^[ \t]|[ \t\n]$/.test(text) &&
-      (index === content.length - 1 || 'bold' in styles || 'italic' in styles || 'strike' in styles)
-    )
-      return false
+    const isLast = index === content.length - 1
+    if (/^[ \t]|[ \t\n]$/.test(text) && (isLast || Object.keys(styles).some(isUnseenOnBlanks))) return false
     if (before?.type === 'text' && haveSameStyles(before.styles, styles)) return false
     return !Object.values(styles).includes(false)
   }
