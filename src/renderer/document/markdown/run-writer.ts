@@ -60,79 +60,93 @@ export class RunWriter {
     this.#stored = new BlockWriter(lexer)
   }
 
-  /**
-   * The texts that can stand in a run, from the one that changes least: as they have written it, in our own marks, and with
-   * blank lines around it. Each has all that no block shows. Those that would leave half of a pair of marks come last.
-   */
+  /** The texts that can stand in a run. Those that would leave half of a pair of marks come last. */
   *textsFor(run: Run): Generator<string, undefined> {
     const known = new Set<string>()
     const unpaired: string[] = []
     const pieces = run.pieces.filter(({ text }) => text !== run.unused)
-    const marks = unpairedMarks(textOf(pieces.filter(piece => !run.moved.has(piece))))
-    for (const areLines of [false, true]) {
-      for (const text of this.#textsFor(run, pieces)) {
-        const whole = withUnseen(text, { ...run, pieces }, areLines)
-        if (known.has(whole)) continue
-        known.add(whole)
-        if (unpairedMarks(whole).toSorted().join() === marks.toSorted().join()) yield whole
-        else unpaired.push(whole)
-      }
+    const pairs = (text: string) => unpairedMarks(text, this.lexer).toSorted().join()
+    const marks = pairs(textOf(pieces.filter(piece => !run.moved.has(piece))))
+    for (const text of this.#textsFor(run, pieces)) {
+      if (known.has(text)) continue
+      known.add(text)
+      if (pairs(text) === marks) yield text
+      else unpaired.push(text)
     }
     yield* unpaired
   }
 
+  /**
+   * From the one that changes least. Each saves what all others would lose, which a case of `written-text.test.ts` shows: its
+   * name stands in quotes.
+   */
   *#textsFor(run: Run, pieces: readonly Piece[]): Generator<string, void> {
     const { below, now, old } = run
+    const widened = (gap: string) => (gap === '\n' ? '\n\n' : gap)
+    const whole = (text: string, between = ' ') => withUnseen(text, { ...run, pieces }, between, this.lexer)
     if (now.parts.length === 0 && now.emptyCount === old.emptyCount) {
       const isSame = old.parts.length === 0 && pieces.length === run.pieces.length
-      yield isSame ? textOf(pieces) + (below?.gap ?? '') : withoutGone(run)
+      // The gaps around what has gone ("the gap below a line that goes").
+      yield whole(isSame ? textOf(pieces) + (below?.gap ?? '') : withoutGone(run))
       if (isSame) return
     }
-    const { core, frames, isFramed } = frameOf(run, pieces)
+    const { core, end, isFramed, top } = frameOf(run, pieces)
     const write = (side: Side, writer = this.#sparing) => {
-      const text = isFramed
-        ? this.#writeParts(run, side, { writer }).text
-        : this.#writeSide(run, side, { writer })
+      const text = isFramed ? this.#writeParts(run, side, writer).text : this.#writeSide(run, side, writer)
       return withTheirAddresses(text, core, this.lexer)
     }
     const [before, after] = [write(old), write(now)]
+    const ours = top + after + end
     // Where they have no words there is nothing to keep, not even the blank behind the mark of an empty line.
     const hasWords = /\p{L}/u.test(core)
-    for (const { end, top } of hasWords ? frames : []) {
-      const isShort = after.length + core.length < MOST_COMPARED
-      if (isShort) for (const text of inTheirSpelling(before, after, core)) yield top + text + end
-      if (isShort && core.includes('</'))
-        for (const text of inTheirSpelling(write(old, this.#html), write(now, this.#html), core))
-          yield top + text + end
-      yield top + lineByLine(before, after, core) + end
+    const lines = () => (hasWords ? top + lineByLine(before, after, core) + end : ours)
+    const spelled: string[] = []
+    if (hasWords && after.length + core.length < MOST_COMPARED) {
+      // The marks and line ends of the edited words ("other marks").
+      for (const text of inTheirSpelling(before, after, core)) {
+        spelled.push(text)
+        yield whole(top + text + end)
+      }
+      // The tags around them ("a line right below a block of HTML").
+      if (core.includes('</')) {
+        const [text] = inTheirSpelling(write(old, this.#html), write(now, this.#html), core)
+        yield whole(top + text + end)
+      }
     }
-    yield frames[0]!.top + after + frames[0]!.end
-    yield withTheirAddresses(this.#writeSide(run, now, { isApart: true }), core, this.lexer)
-    yield this.#writeSide(run, now, { isApart: true, writer: this.#stored })
+    // The lines beside those that get our own marks ("the marks of a quote, in which a heading becomes text").
+    yield whole(lines())
+    // Their marks, where blank lines have to keep others apart from them ("bold words above a line, which become an item").
+    for (const text of spelled) yield whole(widened(top) + text + (below ? widened(end) : end))
+    // The other lines of the text ("an address by label, whose link moves into an item").
+    yield whole(ours)
+    // The same for what only HTML can hold there ("a line with an indent, above which one becomes an item").
+    yield whole(this.#writeSide(run, now, this.#stored))
+    // Comments where none can stand behind the text ("a comment behind a line that becomes code").
+    for (const text of [lines(), ours]) yield whole(text, '\n\n')
   }
 
   /** With the gaps above and below it. */
-  #writeSide(run: Run, side: Side, way: Way = {}): string {
-    const { last, text } = this.#writeParts(run, side, way)
+  #writeSide(run: Run, side: Side, writer: BlockWriter): string {
+    const { last, text } = this.#writeParts(run, side, writer)
     const [first] = side.parts
-    const top = first ? this.#gap(run, [run.above, first], first.emptyCount, way) : ''
-    if (run.below) return top + text + this.#gap(run, [last, run.below], side.emptyCount, way)
+    const top = first ? this.#gap(run, [run.above, first], first.emptyCount, writer) : ''
+    if (run.below) return top + text + this.#gap(run, [last, run.below], side.emptyCount, writer)
     // The end of a text, or of the part of it that is looked at.
     if (run.pieces.at(-1)?.text !== '') return top + text
     return top + text + '\n'.repeat(last ? (side.emptyCount > 0 ? side.emptyCount + 2 : 1) : side.emptyCount)
   }
 
-  #writeParts(run: Run, { parts }: Side, way: Way = {}) {
+  #writeParts(run: Run, { parts }: Side, writer: BlockWriter) {
     const { above, below, pieces } = run
     const model = [...pieces, above, below].find(piece => isListItemType(piece?.blocks[0]?.type))?.text
     let last: Pick<Part, 'blocks'> | undefined = above
     let lastText = above?.text
     let text = ''
     for (const [index, part] of parts.entries()) {
-      if (index > 0) text += this.#gap(run, [last, part], part.emptyCount, way)
+      if (index > 0) text += this.#gap(run, [last, part], part.emptyCount, writer)
       const isBelowNumber = part.emptyCount === 0 && last?.blocks.at(-1)?.type === 'numberedListItem'
       const number = isBelowNumber ? MARKER.exec(lastText ?? '')?.[3] : undefined
-      lastText = part.piece?.text ?? ownText(part, way.writer ?? this.#sparing, { model, number })
+      lastText = part.piece?.text ?? ownText(part, writer, { model, number })
       text += lastText
       last = part
     }
@@ -143,9 +157,10 @@ export class RunWriter {
     { gaps }: Run,
     [above, below]: readonly [Pick<Part, 'blocks'> | undefined, Pick<Part, 'blocks'>],
     emptyCount: number,
-    { isApart }: Way,
+    writer: BlockWriter,
   ): string {
     if (!above) return '\n'.repeat(emptyCount)
+    const isApart = writer === this.#stored
     const known = isApart ? undefined : gaps.get(gapKey(above, below, emptyCount))
     if (known !== undefined) return known
     if (emptyCount > 0) return '\n'.repeat(emptyCount + 2)
@@ -159,31 +174,18 @@ export class RunWriter {
 export const gapKey = (above: Pick<Part, 'blocks'>, below: Pick<Part, 'blocks'>, emptyCount: number) =>
   [above.blocks.at(-1)?.id, emptyCount, below.blocks[0]?.id].join()
 
-interface Way {
-  isApart?: boolean
-  writer?: BlockWriter
-}
-
-/**
- * What stands around the texts of a run stays, if they only change places with others: gaps, and what no block shows. In a
- * second frame they have blank lines around them.
- */
+/** What stands around the texts of a run stays, if they only change places with others: gaps, and what no block shows. */
 function frameOf({ below, now, old }: Run, pieces: readonly Piece[]) {
   const theirs = textOf(pieces) + (below?.gap ?? '')
   const isFramed =
     old.parts.length > 0 &&
     old.parts[0]!.emptyCount === now.parts[0]?.emptyCount &&
     old.emptyCount === now.emptyCount
-  if (!isFramed) return { core: theirs, frames: [{ end: '', top: '' }], isFramed }
+  if (!isFramed) return { core: theirs, end: '', isFramed, top: '' }
   const [first, last] = [pieces.findIndex(isShown), pieces.findLastIndex(isShown)]
   const top = textOf(pieces.slice(0, first)) + pieces[first]!.gap
   const end = textOf(pieces.slice(last + 1)) + (below?.gap ?? '')
-  const wide = (gap: string) => (gap === '\n' ? '\n\n' : gap)
-  const frames = [
-    { end, top },
-    { end: below ? wide(end) : end, top: wide(top) },
-  ]
-  return { core: theirs.slice(top.length, theirs.length - end.length), frames, isFramed }
+  return { core: theirs.slice(top.length, theirs.length - end.length), end, isFramed, top }
 }
 
 /** Of the gaps around what has gone the widest stays: it may have kept two paragraphs apart. */
@@ -203,7 +205,8 @@ function withoutGone({ above, below, pieces, unused }: Run): string {
 function withUnseen(
   text: string,
   { above, below, moved, now, pieces, rewritten }: Run,
-  areLines: boolean,
+  between: string,
+  lexer: DocumentLexer,
 ): string {
   const missingFrom = (text: string) => {
     let rest = text
@@ -218,12 +221,12 @@ function withUnseen(
   const staying = pieces.filter(piece => !moved.has(piece) && piece.text)
   const first = staying.findIndex(isShown)
   const lines = staying.flatMap((piece, place) => {
-    const own = isShown(piece) ? unpairedMarks(piece.text).filter(isTag) : [piece.text.trim()]
+    const own = isShown(piece) ? unpairedMarks(piece.text, lexer).filter(isTag) : [piece.text.trim()]
     return own.filter(isMissing).map(line => ({ isAbove: place <= first && !line.startsWith('</'), line }))
   })
   // Comments go along with a line that was deleted as a whole.
   const edited = staying.filter(piece => isShown(piece) && (now.parts.length > 0 || rewritten.has(piece)))
-  const words = edited.flatMap(piece => unseenIn(piece.text)).filter(missingFrom(text))
+  const words = edited.flatMap(piece => unseenIn(piece.text, lexer)).filter(missingFrom(text))
   if (lines.length + words.length === 0) return text
 
   const [start] = BLANK_LINES.exec(text)!
@@ -233,11 +236,7 @@ function withUnseen(
   const shown = behind && all.endsWith(behind) ? all.slice(0, -behind.length) : all
   const linesAt = (isWanted: boolean) =>
     lines.filter(({ isAbove }) => isAbove === isWanted).map(({ line }) => line)
-  const whole = [
-    ...linesAt(true),
-    [shown, ...words].join(areLines ? '\n\n' : ' ').trimStart(),
-    ...linesAt(false),
-  ]
+  const whole = [...linesAt(true), [shown, ...words].join(between).trimStart(), ...linesAt(false)]
     .filter(Boolean)
     .join('\n\n')
   if (shown) return start + whole + text.slice(start.length + shown.length)

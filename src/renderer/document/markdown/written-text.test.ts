@@ -671,6 +671,30 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     },
     '<!-- a -->\n\nTwo\n\n* Three\n\n  **One**\n',
   ],
+  [
+    'the gap below a line that goes',
+    '__One__\nTwo\n \nThree\n',
+    () => editor.removeBlocks([blockWith('Two').id]),
+    '__One__\n \nThree\n',
+  ],
+  [
+    'bold words above a line, which become an item',
+    '<b>One</b>\nTwo\n',
+    () => editor.updateBlock(blockWith('One').id, { type: 'numberedListItem' }),
+    '1. <b>One</b>\n\nTwo\n',
+  ],
+  [
+    'a comment behind a line that becomes code',
+    'One <!-- a -->\n\n__two__\n',
+    () => editor.updateBlock(blockWith('One').id, { type: 'codeBlock' }),
+    '```\nOne\n```\n\n<!-- a -->\n\n__two__\n',
+  ],
+  [
+    'a page in code, from which a name goes',
+    '```html\n<p id="a">\n\nOne\n```\n\nTwo\n',
+    () => editor.updateBlock(blockWith('One').id, { content: 'One' }),
+    '```html\nOne\n```\n\nTwo\n',
+  ],
 ])('an edit leaves the rest as it was written: %s', (_, before, edit, after) => {
   const written = open(before)
   expect(written.write(editor.document)).toBe(before)

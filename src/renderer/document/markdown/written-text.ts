@@ -12,6 +12,7 @@ import {
   createBlockMaker,
 } from '../blocks/block-record.ts'
 import { colorsOf, tableWidthsOf } from './block-state.ts'
+import { DocumentLexer } from './document-lexer.ts'
 import { LineEnds } from './line-ends.ts'
 import { withNumbersAsShown } from './list-numbers.ts'
 import { readingOfMarkdown, readMarkdown } from './markdown-reader.ts'
@@ -52,9 +53,8 @@ const MAX_VERSIONS = 10
  * 2. `StretchWriter` tries texts for what lies between the pieces that stay, until all of it is read as it has to be.
  * 3. `RunWriter` makes these texts: in their spelling (spelling.ts), then as `BlockWriter` writes (markdown-writer.ts).
  *
- * A new mark of Markdown needs nothing here. The lexer (document-lexer.ts) has to know it, `readInline` (inline-reader.ts) to
- * make a style or an item of it, and `InlineWriter` (inline-writer.ts) to write that; for a new kind of block these are
- * `readBlock` (markdown-reader.ts) and `BlockWriter`.
+ * What is new in Markdown needs nothing here: marks around words stand in marks.ts, and a new kind of block is read by
+ * `readBlock` (markdown-reader.ts) and written by `BlockWriter`.
  */
 export class WrittenText {
   /** What was read. */
@@ -172,9 +172,10 @@ export class WrittenText {
   /** Where no other text says what is shown. What no block shows stands below it all. */
   #writeAnew(document: readonly ShownBlock[]): string {
     const blocks = storedForm(document, this.#make)
+    const lexer = new DocumentLexer()
     const unseen = this.#pieces
       .filter(piece => !isLabel(piece))
-      .flatMap(piece => (isShown(piece) ? unseenIn(piece.text) : piece.text.trim() || []))
+      .flatMap(piece => (isShown(piece) ? unseenIn(piece.text, lexer) : piece.text.trim() || []))
     const body = [new BlockWriter().writeDocument(blocks), ...unseen.map(text => `${text}\n`)].join('\n')
     const text = appendTrailers(body, tableWidthsOf(blocks), colorsOf(blocks))
     return this.#withHead(text, /^\ufeff?/.exec(this.#lead)![0])
