@@ -168,7 +168,8 @@ export function ArchiveSettingsPage() {
           {error}
         </p>
       )}
-      <p aria-live="polite" className={cn('text-muted-foreground', notice && 'mt-4')}>
+      {/* It has its line in advance: the list would go away from under the pointer that restores one after the other. */}
+      <p aria-live="polite" className="mt-4 min-h-[1lh] text-muted-foreground">
         {notice}
       </p>
       {isLoading && <p className="mt-6 text-muted-foreground">Loading Archive…</p>}
