@@ -79,6 +79,7 @@ export class DocumentSession {
           this.#followStoredTitle(theirs)
         },
         mergeKnown: ({ base, mine, theirs }) => mergeTexts(base, mine, theirs, keepMine),
+        mergeTexts,
         noun: 'document',
         opened: () => {
           this.#beginBelowTitle()

@@ -51,6 +51,10 @@ export class TableSession {
         format: 'json',
         isEmpty: () => this.#isEmpty(),
         merge: (theirs, base) => this.#merge(theirs, base),
+        mergeTexts: (...texts) => {
+          const [base, mine, theirs] = texts.map(text => this.#titled(readTableText(text)))
+          return JSON.stringify(mergeTables({ base: base!, mine: mine!, theirs: theirs! }))
+        },
         noun: 'table',
         opened: () => {
           this.#nameTask()

@@ -1,6 +1,7 @@
 import { ORPCError } from '@orpc/client'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import type { StoredText, TextStore } from './stored-text.ts'
+import { parsedJson } from './text-distance.ts'
 
 const LOOK_MS = 100
 /** Who writes a file anew empties it first, and may fill it in pieces. */
@@ -12,13 +13,13 @@ const MAX_WAIT_MS = 5000
 
 /**
  * Reads a text that others may be writing, once they have written it. Nothing where the file is gone. `expected` is known
- * to be written.
+ * to be written, and `earlier` are the texts that somebody may have read who writes now.
  */
 export async function readAtRest(
   store: TextStore,
   tab: WorkspaceTab,
   known: StoredText | undefined,
-  expected: string | undefined,
+  { earlier, expected }: { earlier: readonly StoredText[]; expected: string | undefined },
 ): Promise<StoredText | undefined> {
   const read = (last: StoredText | undefined) =>
     store.read(tab, last).catch(error => {
@@ -29,7 +30,7 @@ export async function readAtRest(
   if (!tab.filePath || !known) return stored
   const started = performance.now()
   let changedAt = started
-  while (stored !== known && !isWhole(stored?.text, known.text) && stored?.text !== expected) {
+  while (stored !== known && stored?.text !== expected && !isWhole(stored?.text, [known, ...earlier])) {
     const now = performance.now()
     if (now - changedAt >= (stored ? REST_MS : MISSING_MS) || now - started >= MAX_WAIT_MS) break
     await new Promise(resolve => setTimeout(resolve, LOOK_MS))
@@ -40,20 +41,23 @@ export async function readAtRest(
   return stored
 }
 
-const JSON_START = /^[[{]/
-/** Less may well stand further up, too. */
-const END_LENGTH = 12
-
-/** What ends as it did before has been written to its end, but for a word that is another one now. So has closed JSON. */
-function isWhole(text: string | undefined, known: string | undefined): boolean {
-  if (text === undefined || known === undefined) return false
-  if (JSON_START.test(text) && /[\]}]\s*$/.test(text.slice(-10))) return true
-  if (known.endsWith('\n') && !text.endsWith('\n')) return false
-  if (text.includes(known.trimEnd().slice(-END_LENGTH))) return true
-  const words = wordsOf(lastLineOf(known))
-  const kept = new Set(wordsOf(lastLineOf(text)))
-  return text.length >= known.length && words.filter(word => kept.has(word)).length * 2 >= words.length
+/**
+ * Who is still writing has written a beginning. Of JSON that can't be read. Any other text has all that it was made from
+ * once the end of that stands in it. What somebody adds there still is never lost: it comes behind whatever is saved.
+ */
+function isWhole(text: string | undefined, madeFrom: readonly StoredText[]): boolean {
+  if (text === undefined) return false
+  if (parsedJson(text) !== undefined) return true
+  return madeFrom.some(({ text: old = '' }) => {
+    const isCutOff = old.endsWith('\n') && !text.endsWith('\n')
+    return !isCutOff && text.includes(ownEndOf(old))
+  })
 }
 
-const lastLineOf = (text: string) => /[^\n]*$/.exec(text.trimEnd())![0].trim()
-const wordsOf = (text: string) => text.match(/[\p{L}\p{N}]+|\S/gu) ?? []
+/** The last line, and as much above it as it takes to stand nowhere else in that text. */
+function ownEndOf(text: string): string {
+  const end = text.trimEnd()
+  let length = end.length - end.lastIndexOf('\n') - 1
+  while (end.indexOf(end.slice(-length)) < end.length - length) length *= 2
+  return end.slice(-length)
+}

@@ -12,6 +12,8 @@ export interface StoredText {
   version?: string
   /** The text in the pieces in which it was written. */
   pieces?: readonly string[]
+  /** What somebody else had read who has written this text. */
+  madeFrom?: string
 }
 
 /** A text as an editor has written it. It is put together only for those who ask, which takes long for a long one. */

@@ -1,63 +1,94 @@
 import { changedPart } from '../../shared/changed-part.ts'
 import { isRecord } from '../../shared/unknown-values.ts'
+import type { StoredText } from './stored-text.ts'
 
-/** How far each of some texts is from another one: so many words, or values of a table, are others there. */
-export function distancesTo(text: string, others: readonly string[]): number[] {
-  const tree = parsed(text)
-  return tree === undefined
-    ? distancesInWords(text, others)
-    : others.map(other => countOtherValues(tree, parsed(other)))
+/** How a text is compared: by its lines or records, and those that differ by the words or values in them. */
+interface Kind {
+  partsOf: (text: string) => readonly string[]
+  /** What tells of a part where the next one stands. */
+  endOf: (part: string) => string
+  itemsOf: (end: string, part: string) => readonly string[]
 }
 
 /**
- * Each word is taken with the one before it, since alone it may stand anywhere. From each text to the next little changes,
- * and only that is looked at: many long ones take hardly longer than one.
+ * How far each of some texts is from another one: so many words, or values of a table, are others there. They are given
+ * from the newest back. What others have changed from one to the next doesn't count: it is as if all of them had that.
+ *
+ * From each text to the next little changes, and only that is looked at: many long ones take hardly longer than one.
  */
-function distancesInWords(text: string, others: readonly string[]): number[] {
-  /** How many more of each line the other one has. */
-  const surplus = new Map<string, number>()
-  const count = (lines: readonly string[], start: number, end: number, by: -1 | 1) => {
-    for (let place = start; place <= end && place < lines.length; place++) {
-      const line = `${lastWordOf(lines[place - 1] ?? LINE_END)} ${lines[place]}`
-      const known = surplus.get(line) ?? 0
-      if (known + by === 0) surplus.delete(line)
-      else surplus.set(line, known + by)
-    }
+export function distancesTo(text: string, texts: readonly StoredText[]): number[] {
+  const kind = parsedJson(text) === undefined ? WORDS : VALUES
+  const known = new Map<string, readonly string[]>()
+  const partsOf = (one: string) => {
+    const parts = known.get(one) ?? kind.partsOf(one)
+    known.set(one, parts)
+    return parts
   }
-  let former = linesOf(text)
-  return others.map(other => {
-    const lines = linesOf(other)
-    const { end, oldEnd, start } = changedPart(former, lines)
-    count(former, start, oldEnd, -1)
-    count(lines, start, end, 1)
-    former = lines
-    return countOtherWords(surplus)
+  /** How many more of each part the other one has. */
+  const surplus = new Map<string, number>()
+  const addParts = (parts: readonly string[], start: number, end: number, times: -1 | 1) => {
+    // Of the one behind them another one stands before it.
+    for (let place = start; place <= end && place < parts.length; place++)
+      add(surplus, `${place > 0 ? kind.endOf(parts[place - 1]!) : EDGE}\n${parts[place]}`, times)
+  }
+  let former = partsOf(text)
+  return texts.map(({ madeFrom, text: other = '' }) => {
+    const parts = partsOf(other)
+    const { end, oldEnd, start } = changedPart(former, parts)
+    addParts(former, start, oldEnd, -1)
+    addParts(parts, start, end, 1)
+    former = madeFrom === undefined ? parts : partsOf(madeFrom)
+    return countItems(surplus, kind)
   })
 }
 
-const linesOf = (text: string) => text.split('\n').filter(line => line.trim() !== '')
-const LINE_END = '¶'
-const MAX_WORD = 40
-/** Or its end, where that is very long. */
-const lastWordOf = (line: string) => /(?:[\p{L}\p{N}]+|\S)$/u.exec(line.trimEnd().slice(-MAX_WORD))![0]
+const EDGE = '¶'
 
-function countOtherWords(surplus: ReadonlyMap<string, number>): number {
-  const pairs = new Map<string, number>()
-  const add = (one: string, other: string, times: number) => {
-    const pair = `${one} ${other}`
-    pairs.set(pair, (pairs.get(pair) ?? 0) + times)
-  }
-  for (const [line, times] of surplus) {
-    const words = line.match(/[\p{L}\p{N}]+|\S/gu)!
-    for (const [place, word] of words.entries()) if (place > 0) add(words[place - 1]!, word, times)
-    // Lines may be wrapped anew: their ends count beside their words, and not in between.
-    add(LINE_END, words[1]!, times)
-    add(words.at(-1)!, LINE_END, times)
-  }
-  return [...pairs.values()].reduce((sum, times) => sum + Math.abs(times), 0)
+function add(counts: Map<string, number>, name: string, times: number): void {
+  const sum = (counts.get(name) ?? 0) + times
+  if (sum === 0) counts.delete(name)
+  else counts.set(name, sum)
 }
 
-function parsed(text: string): unknown {
+function countItems(surplus: ReadonlyMap<string, number>, { itemsOf }: Kind): number {
+  const items = new Map<string, number>()
+  for (const [name, times] of surplus) {
+    const end = name.indexOf('\n')
+    for (const item of itemsOf(name.slice(0, end), name.slice(end + 1))) add(items, item, times)
+  }
+  return [...items.values()].reduce((sum, times) => sum + Math.abs(times), 0)
+}
+
+/** A very long one is known by its end. */
+const MAX_WORD = 40
+
+/** Each word is taken with the one before it, since alone it may stand anywhere. */
+const WORDS: Kind = {
+  partsOf: text => text.split('\n').filter(line => line.trim() !== ''),
+  endOf: line => /(?:[\p{L}\p{N}]+|\S)$/u.exec(line.trimEnd().slice(-MAX_WORD))![0],
+  itemsOf(end, line) {
+    const words = line.match(/[\p{L}\p{N}]+|\S/gu)!
+    const pairs = words.map((word, place) => `${words[place - 1] ?? end} ${word}`)
+    // Lines may be wrapped anew: their ends count beside their words, and not in between.
+    return [...pairs, `${EDGE} ${words[0]}`, `${words.at(-1)} ${EDGE}`]
+  },
+}
+
+/** Written in JSON nothing has a tab in it. */
+const TAB = '\t'
+
+/** A record is known by its id, wherever it stands. That it has moved counts, too. */
+const VALUES: Kind = {
+  partsOf: text => recordsOf(parsedJson(text) ?? text, '', []),
+  endOf: record => record.slice(0, record.indexOf(TAB)),
+  itemsOf(end, record) {
+    const way = VALUES.endOf(record)
+    return valuesOf(JSON.parse(record.slice(way.length)), way, [`${end} ${way}`])
+  },
+}
+
+/** Nothing of another text, and of one that is damaged. */
+export function parsedJson(text: string): unknown {
   if (!/^\s*[[{]/.test(text)) return undefined
   try {
     return JSON.parse(text)
@@ -66,37 +97,21 @@ function parsed(text: string): unknown {
   }
 }
 
-function countOtherValues(one: unknown, other: unknown): number {
-  if (one === other) return 0
-  if (Array.isArray(one) && Array.isArray(other)) return countOtherItems(one, other)
-  const [members, others] = [one, other].map(value =>
-    isRecord(value) || Array.isArray(value) ? value : undefined,
-  )
-  if (!members && !others) return 1
-  let count = 0
-  for (const key in members) count += countOtherValues(memberOf(members, key), memberOf(others, key))
-  for (const key in others)
-    if (memberOf(members, key) === undefined) count += countOtherValues(undefined, memberOf(others, key))
-  return count
+function recordsOf(value: unknown, way: string, records: string[]): readonly string[] {
+  if (isRecord(value))
+    for (const key in value) recordsOf(value[key], `${way}/${JSON.stringify(key)}`, records)
+  else if (Array.isArray(value))
+    for (const [place, item] of value.entries()) {
+      const name = isRecord(item) ? item.id : undefined
+      records.push(`${way}/${JSON.stringify(name ?? place)}${TAB}${JSON.stringify(item)}`)
+    }
+  else records.push(`${way}${TAB}${JSON.stringify(value)}`)
+  return records
 }
 
-/** A row of a table is known by its id, wherever it stands. That it has moved counts, too. */
-function countOtherItems(items: readonly unknown[], others: readonly unknown[]): number {
-  const keyOf = (item: unknown, place: number) => (isRecord(item) ? item.id : undefined) ?? place
-  const rest = new Map(others.map((item, place) => [keyOf(item, place), place]))
-  let count = 0
-  let last = -1
-  for (const [index, item] of items.entries()) {
-    const key = keyOf(item, index)
-    const place = rest.get(key) ?? -1
-    count += countOtherValues(item, others[place])
-    if (place === -1) continue
-    if (place < last) count++
-    last = place
-    rest.delete(key)
-  }
-  for (const place of rest.values()) count += countOtherValues(undefined, others[place])
-  return count
+function valuesOf(value: unknown, way: string, values: string[]): readonly string[] {
+  if (typeof value === 'object' && value !== null)
+    for (const [key, member] of Object.entries(value)) valuesOf(member, `${way}/${key}`, values)
+  else values.push(`${way} ${value}`)
+  return values
 }
-
-const memberOf = (value: object | undefined, key: string): unknown => value?.[key as keyof typeof value]
