@@ -53,7 +53,7 @@ export class TableSession {
         merge: (theirs, base) => this.#merge(theirs, base),
         mergeTexts: (...texts) => {
           const [base, mine, theirs] = texts.map(text => this.#titled(readTableText(text)))
-          return JSON.stringify(mergeTables({ base: base!, mine: mine!, theirs: theirs! }))
+          return JSON.stringify({ document: mergeTables({ base: base!, mine: mine!, theirs: theirs! }) })
         },
         noun: 'table',
         opened: () => {

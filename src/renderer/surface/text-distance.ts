@@ -17,8 +17,9 @@ interface Kind {
  * From each text to the next little changes, and only that is looked at: many long ones take hardly longer than one.
  */
 export function distancesTo(text: string, texts: readonly StoredText[]): number[] {
-  const kind = parsedJson(text) === undefined ? WORDS : VALUES
-  const known = new Map<string, readonly string[]>()
+  const tree = parsedJson(text)
+  const kind = tree === undefined ? WORDS : VALUES
+  const known = new Map([[text, tree === undefined ? WORDS.partsOf(text) : recordsOf(tree)]])
   const partsOf = (one: string) => {
     const parts = known.get(one) ?? kind.partsOf(one)
     known.set(one, parts)
@@ -79,7 +80,7 @@ const TAB = '\t'
 
 /** A record is known by its id, wherever it stands. That it has moved counts, too. */
 const VALUES: Kind = {
-  partsOf: text => recordsOf(parsedJson(text) ?? text, '', []),
+  partsOf: text => recordsOf(parsedJson(text) ?? text),
   endOf: record => record.slice(0, record.indexOf(TAB)),
   itemsOf(end, record) {
     const way = VALUES.endOf(record)
@@ -97,7 +98,7 @@ export function parsedJson(text: string): unknown {
   }
 }
 
-function recordsOf(value: unknown, way: string, records: string[]): readonly string[] {
+function recordsOf(value: unknown, way = '', records: string[] = []): readonly string[] {
   if (isRecord(value))
     for (const key in value) recordsOf(value[key], `${way}/${JSON.stringify(key)}`, records)
   else if (Array.isArray(value))
