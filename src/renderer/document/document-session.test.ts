@@ -358,7 +358,9 @@ test.each([
   async wanted => {
     const old = '# Plan\n\nfirst\n'
     const { session, store, type } = await open(old, '/p/Plan.md')
-    session.editor.mount(document.body.appendChild(document.createElement('div')))
+    const page = document.body.appendChild(document.createElement('div'))
+    page.dataset.keyboardPlace = 'page'
+    session.editor.mount(page)
     session.editor.focus()
     const leave = session.resource.followOthers()
     for (let count = 0; count < wanted.saves; count++) {
