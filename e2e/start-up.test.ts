@@ -88,7 +88,7 @@ describe('a running application', () => {
       await page.evaluate(() =>
         [window.browser, window.terminal, window.workspaceFiles].map(o => Object.keys(o).length),
       ),
-    ).toEqual([105, 10, 3])
+    ).toEqual([106, 10, 3])
     expect(await page.evaluate(() => [typeof globalThis.require, typeof globalThis.process])).toEqual([
       'undefined',
       'undefined',
