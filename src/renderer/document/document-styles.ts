@@ -1,6 +1,7 @@
 import { createStyleSpec, createStyleSpecFromTipTapMark, defaultStyleSpecs } from '@blocknote/core'
 import { type Mark, markInputRule } from '@tiptap/core'
-import { inPattern, MARKS, type MarkStyle } from './markdown/marks.ts'
+import type { MarkStyle } from '../../shared/document/index.ts'
+import { inPattern, MARKS } from './markdown/marks.ts'
 
 /** A style that is one element around its text. */
 function elementStyle<const Type extends MarkStyle>(type: Type) {

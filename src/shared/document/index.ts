@@ -5,6 +5,7 @@ export {
   splitDocumentHead,
   splitFrontMatter,
 } from './front-matter.ts'
+export type { MarkStyle } from './mark-styles.ts'
 export { markdownDigest } from './markdown-digest.ts'
 export { ASSET_URL_PREFIX, isRelativeMediaPath, isSupportedMediaUrl } from './media-address.ts'
 export {

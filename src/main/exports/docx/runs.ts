@@ -1,4 +1,5 @@
 import { ExternalHyperlink, type IRunOptions, type ParagraphChild } from 'docx'
+import type { MarkStyle } from '../../../shared/document/index.ts'
 import { isRecord, membersOf } from '../../../shared/unknown-values.ts'
 import { CODE_FONT, colorOf, fill, fontOf, LINK_COLOR, TEXT_COLOR, TEXT_SIZE } from './looks.ts'
 import { runLook, textRun } from './written-text.ts'
@@ -55,22 +56,35 @@ function lookOfRun(styles: Members, base: BaseLook): string {
   return look
 }
 
+/** What each mark becomes. Where several stand around the same words, the last one decides. */
+const MARK_LOOKS: Readonly<Record<MarkStyle, IRunOptions>> = {
+  bold: { bold: true },
+  highlight: fill('FFF2A8'),
+  italic: { italics: true },
+  keyboard: {},
+  small: {},
+  strike: { strike: true },
+  subscript: { subScript: true },
+  superscript: { superScript: true },
+  underline: { underline: {} },
+  code: { color: 'EB5757', font: fontOf(CODE_FONT), ...fill('EEEDEA') },
+}
+
+/** Said of headings, too, whose own styles may have them. */
+const PLAIN = { bold: false, italics: false, strike: false, subScript: false, superScript: false }
+
 function runOptions(styles: Members, base: BaseLook): IRunOptions {
-  const isCode = Boolean(styles.code)
-  const ground = colorOf(styles.backgroundColor, 'background')
-  const ownFill = isCode ? 'EEEDEA' : styles.highlight ? 'FFF2A8' : undefined
-  const ownColor = isCode ? 'EB5757' : (base.color ?? TEXT_COLOR)
-  const look = {
-    bold: styles.bold === true || base.bold === true,
-    color: colorOf(styles.textColor, 'text') ?? ownColor,
-    ...(isCode && { font: fontOf(CODE_FONT) }),
-    italics: styles.italic === true,
+  const marks = Object.entries(MARK_LOOKS).filter(([style]) => styles[style] === true)
+  const color = colorOf(styles.textColor, 'text')
+  const look: IRunOptions = {
+    ...PLAIN,
+    bold: base.bold === true,
+    color: base.color ?? TEXT_COLOR,
     size: base.size,
-    strike: styles.strike === true,
-    subScript: styles.subscript === true,
-    superScript: styles.superscript === true,
-    ...(styles.underline === true || base.underline ? { underline: {} } : {}),
-    ...fill(ground ?? ownFill),
+    ...(base.underline && { underline: {} }),
+    ...Object.assign({}, ...marks.map(([, markLook]) => markLook)),
+    ...(color && { color }),
+    ...fill(colorOf(styles.backgroundColor, 'background')),
   }
   return base.isHeading ? look : withoutUsual(look)
 }

@@ -1,10 +1,6 @@
-/**
- * The marks of Markdown that stand around words, each by the name of its style.
- *
- * A new one needs its entry here and its style in `document-styles.ts`, where the compiler asks for it. It can then be typed,
- * copied, saved and read again. What it looks like stands in `document.css`, and for Word files in
- * `src/main/exports/docx/runs.ts`.
- */
+import type { MarkStyle } from '../../../shared/document/index.ts'
+
+/** What a mark is in Markdown. With its entry here it can be typed, copied, saved and read again. */
 interface Mark {
   /** What it is in HTML, and in a file where no signs can hold it. No other style may have it. */
   element: string
@@ -31,9 +27,7 @@ const ENTRIES = {
   subscript: { element: 'sub', rareSigns: ['~'], isWithinWords: true },
   superscript: { element: 'sup', rareSigns: ['^'], isWithinWords: true },
   underline: { element: 'u', otherElements: ['ins'], rareSigns: ['++'] },
-} satisfies Record<string, Mark>
-
-export type MarkStyle = keyof typeof ENTRIES
+} satisfies Record<MarkStyle, Mark>
 
 export const MARKS: ReadonlyMap<string, Mark> = new Map(Object.entries(ENTRIES))
 

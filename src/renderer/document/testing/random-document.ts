@@ -10,6 +10,7 @@ import {
   type TextItem,
   toInlineItems,
 } from '../blocks/block-record.ts'
+import { MARKS as MARK_STYLES } from '../markdown/marks.ts'
 import { tableCell } from '../markdown/table-blocks.ts'
 
 /** Documents for tests and benchmarks. The same seed gives the same document. */
@@ -25,10 +26,7 @@ const MARKS = (
 ).split(' ')
 const WORDS = 'the quick brown fox jumps over a lazy dog and writes it down'.split(' ')
 const SPACES = [...'    ', '', '', '  ', '\t', '\u00a0', '\u3000', '\u2028', '\n', '\n\n', ' \n ']
-const BOOLEAN_STYLES =
-  'bold bold bold italic italic strike code code underline highlight keyboard small subscript superscript'.split(
-    ' ',
-  )
+const BOOLEAN_STYLES = ['bold', 'bold', 'italic', 'code', ...MARK_STYLES.keys()]
 const COLORS = ['red', 'blue', '#a1b2c3']
 const ADDRESSES = [
   'https://example.com/',
