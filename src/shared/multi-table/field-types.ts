@@ -29,7 +29,7 @@ export interface FieldType {
   order: (field: FieldWithOptions) => (value: MultiTableCellValue) => number
   /** Of filter conditions, in the order offered. A new condition starts with the first. */
   operators: readonly string[]
-  /** Conditions compare it by more than its text. */
+  /** Conditions compare it by more than its text, and their value is typed into a field for such a thing. */
   compared?: { as: 'date' | 'number'; read: (text: string) => number | undefined }
   /** Its cells hold one option of the column, or several. */
   options?: 'one' | 'several'
