@@ -171,6 +171,11 @@ export function takesKey(id: AgentDriverId): id is KeyAgentId {
   return AGENT_DRIVERS[id].takesKey === true
 }
 
+/** For a sentence that speaks of several: "Codex or Claude Code". */
+export function productNames(ids: readonly AgentDriverId[], between: string): string {
+  return ids.map(id => AGENT_DRIVERS[id].product.name).join(between)
+}
+
 export const PROGRAM_AGENT_IDS = AGENT_DRIVER_IDS.filter(needsProgram)
 export const KEY_AGENT_IDS = AGENT_DRIVER_IDS.filter(takesKey)
 

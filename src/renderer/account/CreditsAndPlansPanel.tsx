@@ -1,5 +1,6 @@
 import { CoinsIcon, RefreshCwIcon } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import { PROGRAM_AGENT_IDS, productNames } from '../../shared/agent-drivers.ts'
 import { Badge } from '../controls/badge.tsx'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
@@ -216,7 +217,8 @@ function CreditsSignInPrompt() {
   return (
     <div className="flex flex-col items-start gap-3">
       <p className="text-muted-foreground">
-        Sign in to buy a plan and use Corvana Agent. No Codex or Claude Code account is needed.
+        Sign in to buy a plan and use Corvana Agent. No {productNames(PROGRAM_AGENT_IDS, ' or ')} account is
+        needed.
       </p>
       <Button disabled={signIn.busy} variant="outline" onClick={signIn.start}>
         Sign in to Corvana

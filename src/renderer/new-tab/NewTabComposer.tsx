@@ -1,6 +1,11 @@
 import { ArrowUpIcon, BotIcon, GlobeIcon, MicIcon, PlusIcon, ShieldCheckIcon } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
-import { AGENT_DRIVERS, type AgentDriverId } from '../../shared/agent-drivers.ts'
+import {
+  AGENT_DRIVERS,
+  type AgentDriverId,
+  PROGRAM_AGENT_IDS,
+  productNames,
+} from '../../shared/agent-drivers.ts'
 import {
   fallbackInstalledDriver,
   onDefaultDriverChange,
@@ -62,7 +67,7 @@ export function NewTabComposer({ active, tabId }: { active: boolean; tabId: stri
     const event = 'corvana:workspace-tab-transform'
     if (mode === 'agent') {
       if (checking) toast.warning('正在检查 Provider 可用性，请稍候。')
-      else if (!isInstalled) toast.warning('请先安装 Codex 或 Claude Code 再开始任务。')
+      else if (!isInstalled) toast.warning(`请先安装 ${productNames(PROGRAM_AGENT_IDS, ' 或 ')} 再开始任务。`)
       else {
         const chat = { agentDriverId: driverId, agentInitialPrompt: typed, title: typed }
         sendWindowEvent(event, { ...chat, kind: 'agent', tabId })

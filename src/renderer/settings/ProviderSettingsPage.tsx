@@ -35,7 +35,12 @@ import {
 } from '../controls/dropdown-menu.tsx'
 import { RadioGroup, RadioGroupItem } from '../controls/radio-group.tsx'
 import { Spinner } from '../controls/spinner.tsx'
-import { PROVIDER_OPTIONS, providerStateLabel, REASONING_EFFORT_LABELS } from './providers.ts'
+import {
+  PRODUCTS_WITH_EFFORT,
+  PROVIDER_OPTIONS,
+  providerStateLabel,
+  REASONING_EFFORT_LABELS,
+} from './providers.ts'
 import { SettingsHeader, SettingsRow, SettingsSection } from './SettingsRow.tsx'
 
 /** What new chats start with: the agent, the model that each runs with, and the effort. */
@@ -93,7 +98,7 @@ export function ProviderSettingsPage() {
           ))}
         </RadioGroup>
         <SettingsRow
-          description="Applies to Codex and Claude Code. Models that do not support this level use their default effort."
+          description={`Applies to ${PRODUCTS_WITH_EFFORT}. Models that do not support this level use their default effort.`}
           label="Shared reasoning effort"
         >
           <ReasoningEffortMenu

@@ -3,6 +3,7 @@ import {
   AGENT_DRIVERS,
   type AgentDriverId,
   type DriverStatus,
+  productNames,
   type ReasoningEffort,
 } from '../../shared/agent-drivers.ts'
 import { isMac } from '../controls/is-mac.ts'
@@ -16,6 +17,11 @@ export const PROVIDER_OPTIONS = Object.fromEntries(
     return [id, { description: settings(COMPUTER), name, productIcon: icon }]
   }),
 ) as Record<AgentDriverId, { description: string; name: string; productIcon: string }>
+
+export const PRODUCTS_WITH_EFFORT = productNames(
+  AGENT_DRIVER_IDS.filter(id => AGENT_DRIVERS[id].effort),
+  ' and ',
+)
 
 export const REASONING_EFFORT_LABELS: Record<ReasoningEffort, string> = {
   low: 'Low',

@@ -1,3 +1,4 @@
+import { AGENT_DRIVER_IDS, productNames } from '../../shared/agent-drivers.ts'
 import { KEYBOARD_SHORTCUTS, searchText } from './keyboard-shortcuts.ts'
 import { SETTINGS_NAVIGATION, type SettingsCategory, type SettingsCategoryId } from './settings-navigation.ts'
 
@@ -35,7 +36,7 @@ export const SETTINGS_SEARCH_INDEX: Record<SettingsCategoryId, readonly Settings
     { label: 'Delete archived chat' },
   ],
   configuration: [
-    { label: 'Default provider', text: 'Codex Claude Code Corvana Agent' },
+    { label: 'Default provider', text: productNames(AGENT_DRIVER_IDS, ' ') },
     { label: 'Model', text: 'Choose the model an agent runs with' },
     { label: 'Reasoning effort', text: 'Choose how much reasoning an agent spends on a turn' },
   ],

@@ -8,7 +8,13 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react'
-import { AGENT_DRIVER_CAPABILITIES, AGENT_DRIVERS, needsProgram } from '../../../shared/agent-drivers.ts'
+import {
+  AGENT_DRIVER_CAPABILITIES,
+  AGENT_DRIVERS,
+  needsProgram,
+  PROGRAM_AGENT_IDS,
+  productNames,
+} from '../../../shared/agent-drivers.ts'
 import type { AgentRuntimeReadiness } from '../../agents/agent-readiness.ts'
 import { useStoreValue } from '../../base/value-store.ts'
 import { cn } from '../../controls/cn.ts'
@@ -227,7 +233,7 @@ export function ComposerBox(props: ComposerBoxProps) {
 }
 
 function placeholderOf(chat: ChatControls, isInstalled: boolean): string {
-  if (!isInstalled) return 'Install Codex or Claude Code to chat with the Agent'
+  if (!isInstalled) return `Install ${productNames(PROGRAM_AGENT_IDS, ' or ')} to chat with the Agent`
   if (chat.loaded && chat.status === 'streaming') return 'Queue the next message, sent after this turn'
   return chat.placeholder
 }
