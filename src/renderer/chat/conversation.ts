@@ -50,7 +50,7 @@ import type {
   ComposedMessage,
   SendOptions,
 } from './messages/types.ts'
-import { type BesideOptions, startBesideRun } from './run/beside-run.ts'
+import { type BesideOptions, BesideRuns } from './run/beside-runs.ts'
 import { ChatRun, type ChatRunRequest, type RunOutcome } from './run/chat-run.ts'
 import { FollowUps } from './run/follow-ups.ts'
 import { noteQuestion } from './run/question-notice.ts'
@@ -87,7 +87,7 @@ export class Conversation implements ChatController {
   #loadFailure: LoadFailure | undefined
   readonly #sent: SentMessage
   #run: ChatRun | undefined
-  readonly #besideRuns = new Set<ChatRun>()
+  readonly #besideRuns: BesideRuns
   readonly #readiness: ((driverId: AgentDriverId) => Promise<boolean>)[] = []
   #isClosing = false
   /** The agent that gets ready for the next message. */
@@ -115,6 +115,16 @@ export class Conversation implements ChatController {
       const question = this.#userInputs.cards.find(({ status }) => status === undefined)
       noteQuestion(id, question && { ...question, show: setup.show })
       this.#update()
+    })
+    this.#besideRuns = new BesideRuns({
+      agent: this.#agent,
+      bindRun: setup.bindRun,
+      client,
+      isOpen: () => this.isOpen,
+      join: messages => this.#append(messages),
+      place: this.#place,
+      userInputs: this.#userInputs,
+      workspacePath,
     })
     this.#snapshot = new ValueStore(this.#describe([], 'idle'))
   }
@@ -146,7 +156,7 @@ export class Conversation implements ChatController {
 
   /** Also with something that nobody waits for. */
   get isBusy(): boolean {
-    return this.isRunning || this.#besideRuns.size > 0
+    return this.isRunning || this.#besideRuns.areUnderWay
   }
 
   /** Loads the conversation and keeps it until the answered function is called. */
@@ -188,11 +198,7 @@ export class Conversation implements ChatController {
       this.#userInputs.close(this.#run.runId)
       this.#run.abandon()
     }
-    for (const run of this.#besideRuns) {
-      this.#userInputs.close(run.runId)
-      run.abandon()
-    }
-    this.#besideRuns.clear()
+    this.#besideRuns.abandon()
     this.#run = undefined
     this.#keeper = undefined
     this.#update([], 'idle')
@@ -481,33 +487,7 @@ export class Conversation implements ChatController {
    * join the conversation when it is done. Answers why it can't start, if it can't.
    */
   runBeside(message: ComposedMessage, options: BesideOptions): string | undefined {
-    const { consumeArtifact, contextItems } = options
-    const target = this.#agent.targetOf()
-    const { driverId } = target
-    const files = addCanvasImageAttachments(message.files, contextItems)
-    const refusal = this.#agent.refusalOf(driverId) ?? attachmentCheckError(driverId, files, this.#place)
-    if (refusal || !this.isOpen) return refusal ?? 'The conversation is closed.'
-    const prompt = attachmentOnlyPrompt(message.text, files)
-    const text = composePromptText(contextItems, driverId, prompt)
-    const binding = { ...this.#setup.bindRun(), consumeArtifact, defersTaskCreation: false }
-    const run = startBesideRun({
-      binding,
-      changed: options.changed,
-      client: this.#client,
-      contextItems,
-      ended: (outcome, messages, failure) => {
-        this.#besideRuns.delete(run)
-        this.#userInputs.close(run.runId)
-        if (outcome === 'completed') this.#append(messages)
-        options.ended(outcome, failure)
-      },
-      request: createUserMessage({ files, text }, contextItems),
-      takeUserInput: (event, { runId }) => this.#userInputs.take(event, { driverId, runId }),
-      target,
-      workspacePath: this.#workspacePath,
-    })
-    this.#besideRuns.add(run)
-    return undefined
+    return this.#besideRuns.start(message, options)
   }
 
   #append(messages: readonly ChatMessage[]): void {
