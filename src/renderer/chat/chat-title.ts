@@ -1,5 +1,6 @@
 import { disposeAll } from '../../shared/disposers.ts'
 import { onWindowEvent, sendWindowEvent, type TitleTarget } from '../base/window-events.ts'
+import type { ChatClient } from './messages/chat-client.ts'
 import {
   conversationTitleFromMessages,
   isDefaultTabTitle,
@@ -7,6 +8,18 @@ import {
   retryOnce,
 } from './messages/conversation-title.ts'
 import type { ChatMessage } from './messages/types.ts'
+
+const MAX_PROMPT_LENGTH = 16_384
+/** An agent that is asked for a title at the same time begins its answer later. */
+const DELAY_MS = 500
+
+export async function askForTitle(
+  { agent }: ChatClient,
+  { prompt, ...request }: Parameters<ChatClient['agent']['generateConversationTitle']>[0],
+): Promise<string | null> {
+  await new Promise(resolve => setTimeout(resolve, DELAY_MS))
+  return agent.generateConversationTitle({ ...request, prompt: prompt.slice(0, MAX_PROMPT_LENGTH) })
+}
 
 export interface FoundTitle {
   /** Asks the agent for a title. */

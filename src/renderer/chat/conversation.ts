@@ -1,10 +1,9 @@
 import type { AgentDriverId, ReasoningEffort } from '../../shared/agent-drivers.ts'
-import { RUN_PERMISSION_MODE, RUN_REQUEST_LIMITS } from '../../shared/agent-tools/agent-run.ts'
+import { RUN_PERMISSION_MODE } from '../../shared/agent-tools/agent-run.ts'
 import type { ContextItem } from '../../shared/chat-context/index.ts'
 import type { AgentConversation, SavedConversation } from '../../shared/conversation.ts'
 import { disposeAll } from '../../shared/disposers.ts'
 import { errorMessage } from '../../shared/error-message.ts'
-import { utf8ByteLength } from '../../shared/utf8.ts'
 import type { AgentDirectory } from '../agents/agent-directory.ts'
 import { driverReadiness } from '../agents/agent-readiness-controller.ts'
 import { trackConversationRegenerated } from '../base/analytics.ts'
@@ -15,7 +14,7 @@ import { onWindowEvent } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
 import { holdChat } from '../workspace/leaving.ts'
 import { ChatAgent } from './chat-agent.ts'
-import type { ConversationTitle } from './chat-title.ts'
+import { askForTitle, type ConversationTitle } from './chat-title.ts'
 import { draftOf } from './composer/kept-drafts.ts'
 import { ConversationKeeper } from './conversation-keeper.ts'
 import { conversationRecordToUiMessages } from './conversation-record.ts'
@@ -40,6 +39,7 @@ import {
   agentStreamMessages,
   createRunAssistantMessage,
   createUserMessage,
+  isTooLongToGoOn,
   type RunTarget,
 } from './messages/new-messages.ts'
 import { SentMessage } from './messages/sent-message.ts'
@@ -50,22 +50,16 @@ import type {
   ComposedMessage,
   SendOptions,
 } from './messages/types.ts'
-import { type BesideOptions, BesideRuns } from './run/beside-runs.ts'
+import { type BesideOptions, BesideRuns, withTurnBeside } from './run/beside-runs.ts'
 import { ChatRun, type ChatRunRequest, type RunOutcome } from './run/chat-run.ts'
 import { FollowUps } from './run/follow-ups.ts'
 import { noteQuestion } from './run/question-notice.ts'
+import { ReadiedAgent } from './run/readied-agent.ts'
 import type { RunBinding, RunWatcher } from './run/run-binding.ts'
 import { finalizeStoppedMessage } from './run/run-events.ts'
 import { UserInputRequests } from './run/user-input-requests.ts'
 
-const MAX_TITLE_PROMPT_LENGTH = 16_384
-/** An agent that is asked for a title at the same time begins its answer later. */
-const TITLE_DELAY_MS = 500
-/** Of what a run takes. The next message needs room, too. */
-const FULL_SHARE = 0.9
 const LONG_CONVERSATION = 100
-/** An agent that is ready doesn't wait for ever. */
-const EXPECT_AGAIN_MS = 60_000
 
 /** One conversation with an agent: it is loaded, written, answered and saved here, whatever its view does. */
 export class Conversation implements ChatController {
@@ -90,8 +84,7 @@ export class Conversation implements ChatController {
   readonly #besideRuns: BesideRuns
   readonly #readiness: ((driverId: AgentDriverId) => Promise<boolean>)[] = []
   #isClosing = false
-  /** The agent that gets ready for the next message. */
-  #expected: { at: number; target: string } | undefined
+  readonly #readied = new ReadiedAgent()
 
   constructor(setup: ConversationSetup) {
     const { agents, client, id, title, workspacePath } = setup
@@ -121,7 +114,7 @@ export class Conversation implements ChatController {
       bindRun: setup.bindRun,
       client,
       isOpen: () => this.isOpen,
-      join: messages => this.#append(messages),
+      join: turn => this.#changeMessages(before => withTurnBeside(before, turn, this.#run?.assistantMessage)),
       place: this.#place,
       userInputs: this.#userInputs,
       workspacePath,
@@ -146,12 +139,8 @@ export class Conversation implements ChatController {
     return this.#run !== undefined
   }
 
-  /** Agents are told a whole conversation, and refuse one that is too long. */
   get isFull(): boolean {
-    const told = agentStreamMessages(this.#snapshot.get().messages)
-    const bytes = told.reduce((sum, { content }) => sum + utf8ByteLength(content), 0)
-    const { historyBytes, messages } = RUN_REQUEST_LIMITS
-    return told.length + 2 > messages || bytes > FULL_SHARE * historyBytes
+    return isTooLongToGoOn(this.#snapshot.get().messages)
   }
 
   /** Also with something that nobody waits for. */
@@ -272,10 +261,7 @@ export class Conversation implements ChatController {
   readonly expectMessage = (): void => {
     if (!this.isOpen || this.#run) return
     const target = this.#agent.targetOf()
-    const expected = { at: performance.now(), target: JSON.stringify(target) }
-    const isTold = this.#expected && expected.at - this.#expected.at < EXPECT_AGAIN_MS
-    if (isTold && this.#expected?.target === expected.target) return
-    this.#expected = expected
+    if (!this.#readied.isToBeTold(target)) return
     this.#client.agent
       .prewarm({
         ...target,
@@ -426,7 +412,7 @@ export class Conversation implements ChatController {
     )
     this.#run = run
     this.#agent.answersWith(target)
-    this.#expected = undefined
+    this.#readied.forget()
     const request: ChatRunRequest = {
       ...runAttachmentRefs(written),
       messages: agentStreamMessages(messages),
@@ -490,28 +476,11 @@ export class Conversation implements ChatController {
     return this.#besideRuns.start(message, options)
   }
 
-  #append(messages: readonly ChatMessage[]): void {
-    const run = this.#run
-    this.#changeMessages(before => {
-      // The running turn writes at the end, with its request before it.
-      const isTurn = ({ id }: ChatMessage) => id === run?.assistantMessage.id
-      const turn = run ? before.findIndex(isTurn) - 1 : -1
-      return before.toSpliced(turn < 0 ? before.length : turn, 0, ...messages)
-    })
-  }
-
   #findTitle(messages: readonly ChatMessage[], prompt: string, driverId: AgentDriverId): Promise<void> {
     const keeper = this.#keeper
-    const request = {
-      driverId,
-      prompt: prompt.slice(0, MAX_TITLE_PROMPT_LENGTH),
-      workspacePath: this.#workspacePath,
-    }
+    const request = { driverId, prompt, workspacePath: this.#workspacePath }
     return this.#title.find(messages, {
-      generate: async () => {
-        await new Promise(resolve => setTimeout(resolve, TITLE_DELAY_MS))
-        return this.#client.agent.generateConversationTitle(request)
-      },
+      generate: () => askForTitle(this.#client, request),
       isWanted: () => this.#keeper === keeper && !this.#isClosing,
     })
   }

@@ -1,6 +1,7 @@
 import type { AgentDriverId, ReasoningEffort } from '../../../shared/agent-drivers.ts'
-import type { RunMessage } from '../../../shared/agent-tools/agent-run.ts'
+import { RUN_REQUEST_LIMITS, type RunMessage } from '../../../shared/agent-tools/agent-run.ts'
 import type { ContextItem } from '../../../shared/chat-context/index.ts'
+import { utf8ByteLength } from '../../../shared/utf8.ts'
 import { userMessageReferenceMetadata } from './context-items.ts'
 import { joinTexts } from './message-parts.ts'
 import type { ChatMessage, ChatMessageMetadata, ComposedMessage } from './types.ts'
@@ -47,4 +48,14 @@ export function agentStreamMessages(messages: readonly ChatMessage[]): RunMessag
     const context = role === 'user' && metadata?.scheduledTaskContext
     return { content: context ? `${context}\n\nCurrent user request:\n${text}` : text, role }
   })
+}
+
+/** Of what a run takes. The next message needs room, too. */
+const FULL_SHARE = 0.9
+
+/** Agents are told a whole conversation, and refuse one that is too long. */
+export function isTooLongToGoOn(messages: readonly ChatMessage[]): boolean {
+  const told = agentStreamMessages(messages)
+  const bytes = told.reduce((sum, { content }) => sum + utf8ByteLength(content), 0)
+  return told.length + 2 > RUN_REQUEST_LIMITS.messages || bytes > FULL_SHARE * RUN_REQUEST_LIMITS.historyBytes
 }

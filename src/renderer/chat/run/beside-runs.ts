@@ -109,3 +109,13 @@ export class BesideRuns {
     this.#runs.clear()
   }
 }
+
+/** What is being answered stays at the end, with its request before it. */
+export function withTurnBeside(
+  before: readonly ChatMessage[],
+  turn: readonly ChatMessage[],
+  answer: ChatMessage | undefined,
+): readonly ChatMessage[] {
+  const request = before.findIndex(({ id }) => id === answer?.id) - 1
+  return before.toSpliced(request < 0 ? before.length : request, 0, ...turn)
+}
