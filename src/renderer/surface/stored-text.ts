@@ -1,7 +1,7 @@
 import { ORPCError } from '@orpc/client'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
-import { changeBetween, type TextChange } from './text-change.ts'
+import { changeBetween, isHighHalf, type TextChange } from './text-change.ts'
 
 /** A text as it is stored. None stands there as long as nothing was ever written. */
 export interface StoredText {
@@ -165,10 +165,9 @@ export function* piecesOf(text: string): Generator<string> {
   }
 }
 
-/** The two halves of a character stay together. */
 function endOfPiece(text: string, start: number): number {
   const end = start + MAX_PIECE_LENGTH
-  return /[\uD800-\uDBFF]/.test(text.charAt(end - 1)) ? end + 1 : Math.min(end, text.length)
+  return isHighHalf(text, end - 1) ? end + 1 : Math.min(end, text.length)
 }
 
 /** A file that keeps changing is given up after as many tries. */

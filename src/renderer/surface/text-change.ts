@@ -23,7 +23,6 @@ export function changeBetween(
   const text = pieces.slice(piecesPart.start, piecesPart.end).join('')
 
   let { end, oldEnd, start } = changedPart(former, text)
-  // The two halves of a character stay together.
   if (isHighHalf(text, start - 1)) start--
   if (isHighHalf(text, end - 1)) {
     end++
@@ -40,7 +39,8 @@ export function changeBetween(
 
 const bytesOf = (pieces: readonly string[]) => pieces.reduce((sum, piece) => sum + byteLength(piece), 0)
 
-const isHighHalf = (text: string, index: number) => /[\uD800-\uDBFF]/.test(text.charAt(index))
+/** The first of the two halves that some characters have in a text. They stay together. */
+export const isHighHalf = (text: string, index: number) => /[\uD800-\uDBFF]/.test(text.charAt(index))
 
 const encoder = new TextEncoder()
 const buffer = new Uint8Array((STEP + 1) * 3)
