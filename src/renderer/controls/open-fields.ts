@@ -1,7 +1,7 @@
-import { TEXT } from './stray-presses.ts'
+import { TEXT_FIELDS } from './stray-presses.ts'
 
 /** Terminals tell their programs who has the keyboard. */
-const FIELDS = `:is(${TEXT}):not(.xterm *)`
+const FIELDS = `:is(${TEXT_FIELDS}):not(.xterm *)`
 
 /**
  * A name, a cell or a topic ends when its field is left. Who looks into another program, to copy the name there, hasn't left

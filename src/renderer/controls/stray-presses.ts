@@ -5,7 +5,7 @@ const CONTROLS =
   'a, button, input, label, select, summary, [role="button"], [role="link"], [role="option"], [role="switch"], [role="tab"], [role="treeitem"], [role^="menuitem"]'
 const CLOSING =
   ':is([role="alertdialog"], [role="dialog"], [role="listbox"], [role="menu"])[data-state="closed"]'
-export const TEXT = 'input, textarea, [contenteditable]:not([contenteditable="false"])'
+export const TEXT_FIELDS = 'input, textarea, [contenteditable]:not([contenteditable="false"])'
 /** Keys that choose, send or delete. The others, as the arrow keys, are meant to go on from one thing to the next. */
 export const DECIDING_KEYS = ['Enter', ' ', 'Delete', 'Backspace']
 /** Who presses again later has seen what lies there by then. Systems take that for a double click for longer. */
@@ -124,7 +124,7 @@ export function dropStrayPresses(page: Window): void {
       const { code, key, repeat, target } = event
       if (!DECIDING_KEYS.includes(key)) return
       const element = elementOf(event)
-      const isPressed = element && !element.matches(TEXT) && element.closest(CONTROLS)
+      const isPressed = element && !element.matches(TEXT_FIELDS) && element.closest(CONTROLS)
       if (!repeat) heldKeys.set(code, numberOf(target))
       else if (isPressed || heldKeys.get(code) !== numberOf(target)) drop(event)
     },

@@ -8,7 +8,7 @@ export function noteKeyDown({ code, repeat, target }: KeyboardEvent): void {
   if (!repeat && target) heardBy.set(code, new WeakRef(target))
 }
 
-/** Nor does anybody hear it come up. */
+/** For a key that goes down: nobody hears that, nor how it comes up. */
 export function keepFromPage(event: KeyboardEvent): void {
   event.preventDefault()
   event.stopImmediatePropagation()
