@@ -21,17 +21,21 @@ const USUAL_FOLDERS = [
 ]
 const USUAL_WINDOWS_FOLDERS = ['~/.local/bin', '~/.bun/bin', '~/AppData/Roaming/npm', '~/AppData/Local/pnpm']
 
-/** On Windows package managers put batch files before a program, which start it less well than it starts by itself. */
-const WINDOWS_PROGRAMS = {
-  codex: ['codex.exe', 'codex.cmd'],
-  claude: ['claude.exe', 'node_modules/@anthropic-ai/claude-code/bin/claude.exe', 'claude.cmd'],
+interface ProgramPlace {
+  /** Variables that name it. One that is set is the only candidate, so that tests meet no real agent. */
+  variables: readonly string[]
+  /** On Windows package managers put batch files before a program, which start it less well than it starts by itself. */
+  windowsNames: readonly string[]
 }
 
-/** Variables that name an agent's program. One that is set is the only candidate, so that tests meet no real agent. */
+/** How the program of each agent is found. */
 const AGENT_PROGRAMS = {
-  codex: ['CODEX_BIN', 'CODEX_CLI_PATH'],
-  claude: ['CLAUDE_BIN'],
-} as const
+  codex: { variables: ['CODEX_BIN', 'CODEX_CLI_PATH'], windowsNames: ['codex.exe', 'codex.cmd'] },
+  claude: {
+    variables: ['CLAUDE_BIN'],
+    windowsNames: ['claude.exe', 'node_modules/@anthropic-ai/claude-code/bin/claude.exe', 'claude.cmd'],
+  },
+} satisfies Record<string, ProgramPlace>
 export type AgentProgram = keyof typeof AGENT_PROGRAMS
 
 export interface LoginShellEnvironment {
@@ -59,11 +63,11 @@ async function capture(): Promise<LoginShellEnvironment> {
   const shell = process.platform === 'win32' ? undefined : await readShellVariables(defaultUserShell())
   const variables = { ...own, ...shell }
   if (shell?.PATH && own.PATH) variables.PATH = mergePaths(shell.PATH, own.PATH)
-  const [codex, claude] = await Promise.all([
-    findAgentProgram('codex', variables),
-    findAgentProgram('claude', variables),
-  ])
-  return { variables, executables: { codex, claude } }
+  const programs = Object.keys(AGENT_PROGRAMS) as AgentProgram[]
+  const found = await Promise.all(
+    programs.map(async program => [program, await findAgentProgram(program, variables)] as const),
+  )
+  return { variables, executables: Object.fromEntries(found) as Record<AgentProgram, string[]> }
 }
 
 function mergePaths(...paths: string[]): string {
@@ -134,7 +138,8 @@ function parseVariables(text: string): Record<string, string> {
 }
 
 async function findAgentProgram(program: AgentProgram, variables: Record<string, string>): Promise<string[]> {
-  const named = AGENT_PROGRAMS[program].map(name => variables[name]?.trim()).find(Boolean)
+  const { variables: naming, windowsNames } = AGENT_PROGRAMS[program]
+  const named = naming.map(name => variables[name]?.trim()).find(Boolean)
   if (named) return [named]
   const isWindows = process.platform === 'win32'
   const home = homeOf(variables)
@@ -142,7 +147,7 @@ async function findAgentProgram(program: AgentProgram, variables: Record<string,
     variables.PATH ?? variables.Path ?? '',
     ...(isWindows ? USUAL_WINDOWS_FOLDERS : USUAL_FOLDERS).map(folder => folder.replace('~', () => home)),
   ).split(path.delimiter)
-  const names = isWindows ? WINDOWS_PROGRAMS[program] : [program]
+  const names = isWindows ? windowsNames : [program]
   // A relative folder, such as `node_modules/.bin`, means the project's as soon as an agent starts in a stranger's.
   const candidates = folders
     .filter(folder => path.isAbsolute(folder))
