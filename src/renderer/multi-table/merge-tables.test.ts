@@ -58,3 +58,10 @@ test('a cell is read anew when others have changed the type of its field', () =>
   const merged = mergeTables({ base, mine, theirs: { ...base, fields } })
   expect(merged.rows[0]!.cells).toEqual({ 'field-text': 12 })
 })
+
+test('a column that both sides have given another type has one of them, with all that goes with it', () => {
+  const typed = (change: Partial<MultiTableField>) => ({ ...base, fields: [{ ...status, ...change }] })
+  const checkbox = typed({ options: undefined, renderer: 'checkbox', type: 'boolean' })
+  const merged = mergeTables({ base: typed({}), mine: typed({ type: 'text' }), theirs: checkbox })
+  expect(merged.fields[0]).toMatchObject({ type: 'text' })
+})

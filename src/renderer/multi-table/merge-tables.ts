@@ -54,8 +54,13 @@ function mergeRow({ base, mine, theirs }: Versions<MultiTableRow>): MultiTableRo
 }
 
 function mergeField(versions: Versions<MultiTableField>): MultiTableField {
-  const merged = mergeMembers(versions)
   const { base, mine, theirs } = versions
+  let merged = mergeMembers(versions)
+  if (mine.type !== theirs.type) {
+    // They go with the type.
+    const { renderer, role, source } = merged.type === mine.type ? mine : theirs
+    merged = { ...merged, renderer, role, source }
+  }
   const [before = [], ofMine = [], ofTheirs = []] = [base.options, mine.options, theirs.options]
   if (!merged.options || isEqual(ofMine, ofTheirs)) return merged
   const options = mergeUniqueOptions(
