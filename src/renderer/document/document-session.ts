@@ -18,7 +18,7 @@ import type { DocumentEditor } from './document-schema.ts'
 import { storedDocuments } from './document-source.ts'
 import { DocumentTitleSync, fileTitleOf } from './document-title-sync.ts'
 import { createLiveEditor } from './live-editor.ts'
-import { keepMine, mergeTexts } from './markdown/merge-texts.ts'
+import { mergeTexts } from './markdown/merge-texts.ts'
 import type { WrittenText } from './markdown/written-text.ts'
 import { RESOURCE_LOAD } from './resource-load.ts'
 import { ShownText } from './shown-text.ts'
@@ -78,7 +78,6 @@ export class DocumentSession {
           })
           this.#followStoredTitle(theirs)
         },
-        mergeKnown: ({ base, mine, theirs }) => mergeTexts(base, mine, theirs, keepMine),
         mergeTexts,
         noun: 'document',
         opened: () => {

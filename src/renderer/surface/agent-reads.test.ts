@@ -31,6 +31,13 @@ test('who changes his own words back, which the agent has read, has changed some
   expect(reads.knownTo('run', 'A')[0]).toBe('B and mine')
 })
 
+test('what the agent has read of the user’s holds for the texts that it has written before', () => {
+  const reads = new AgentReads({ merge: ({ base, mine, theirs }) => theirs.replace(base, mine) })
+  write(reads)
+  reads.noteRead('run', 'B and mine')
+  expect(reads.knownTo('run', 'A and mine')[0]).toBe('A and mine')
+})
+
 test('of a table only that counts as taken back of which nothing is left', () => {
   const reads = new AgentReads<object>()
   const row = (id: string, name: string) => ({ id, name })

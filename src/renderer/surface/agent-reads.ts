@@ -1,60 +1,54 @@
 import { isEqual, type Versions } from '../../shared/merge-lists.ts'
 import { isRecord } from '../../shared/unknown-values.ts'
 
-/** What an agent has read or written, or its user has taken back of that. */
-interface Step<Content> {
-  /** What stood there then. */
-  after: Content
-  /** What stood there before it was changed. Nothing where it was read. */
-  before?: Content
-  /** What the agent has known since. It follows from the step before where the agent has changed a part alone. */
-  known?: Content
-}
-
 interface AgentRead<Content> {
-  steps: readonly Step<Content>[]
   /** When it was last read, by the page's clock. */
   time: number
+  /** The newest first. */
+  versions: readonly Content[]
 }
 
 interface ContentRules<Content> {
   /** What there is to compare. */
   contentOf: (content: Content) => unknown
-  /** For what agents change in parts. */
+  /** What comes out when two have changed it. */
   merge: (versions: Versions<Content>) => Content
 }
 
 const MAX_RUNS = 10
-const MAX_STEPS = 10
-/** So much is kept of the texts of a run, in characters. */
-const MAX_LENGTH = 5_000_000
+const MAX_VERSIONS = 10
+/** Of long ones fewer are kept, since all are looked at when the user has written: so many characters, or two versions. */
+const MAX_LENGTH = 1_000_000
 
 /**
- * What agents know of one resource: all that they have read and written there. Each run knows what it has read itself, and
- * begins with what the one before knew.
+ * What agents know of one resource: each version that they have read or written there. Each run knows its own ones, and
+ * begins with those of the run before.
  *
- * What an agent writes anew is a change of what it knows: the rest is the user's and stays. Who takes back what an agent has
- * written has said nothing new, so the agent then knows what it knew before it wrote that.
+ * What an agent writes anew is a change of what it knows: the rest is the user's, and stays. An agent has read "Old", and
+ * written "By train" in its place, then "On foot". The user takes back one of them, or both, and adds "Mine". It has changed
+ * the version then that is nearest to what stands there now, so that "Mine" is all that is the user's.
+ *
+ * Only what agents have changed lies between the versions: what one has read of the user's holds for all older ones, too.
  */
 export class AgentReads<Content = string> {
   readonly #reads = new Map<string, AgentRead<Content>>()
-  readonly #rules: ContentRules<Content>
+  readonly #merge: ContentRules<Content>['merge']
+  readonly #partsOf: (content: Content) => unknown
 
   constructor({
     contentOf = content => content,
     merge = ({ theirs }) => theirs,
   }: Partial<ContentRules<Content>> = {}) {
-    this.#rules = { contentOf, merge }
-  }
-
-  #isSame(one: Content | undefined, other: Content): boolean {
-    const { contentOf } = this.#rules
-    return one === other || (one !== undefined && isEqual(contentOf(one), contentOf(other)))
+    this.#merge = merge
+    this.#partsOf = content => {
+      const parts = contentOf(content)
+      return typeof parts === 'string' ? parts.split('\n') : parts
+    }
   }
 
   #of(runId = ''): AgentRead<Content> {
-    const { steps = [] } = [...this.#reads.values()].at(-1) ?? {}
-    const read = this.#reads.get(runId) ?? { steps, time: 0 }
+    const { versions = [] } = [...this.#reads.values()].at(-1) ?? {}
+    const read = this.#reads.get(runId) ?? { time: 0, versions }
     this.#reads.delete(runId)
     this.#reads.set(runId, read)
     const [oldest] = this.#reads.keys()
@@ -67,124 +61,72 @@ export class AgentReads<Content = string> {
     return this.#reads.has(runId)
   }
 
-  /** What stood there when it last read or wrote, and when the run has last read it itself, or 0. */
+  /** What it last read or wrote, and when the run has last read it itself, or 0. */
   lastOf(runId: string | undefined): { content: Content | undefined; time: number } {
-    const { steps, time } = this.#of(runId)
-    return { content: steps.at(-1)?.after, time }
+    const { time, versions } = this.#of(runId)
+    return { content: versions[0], time }
   }
 
-  /** What a run knows of what stands there now, and all that it knew before, the newest first. */
+  /** All versions that a run knows: first the one that was changed into what stands there now, then the newest. */
   knownTo(runId: string | undefined, now: Content): Content[] {
-    const read = this.#of(runId)
-    this.#goBack(read, now)
-    // What was gone back to is in there twice.
-    return [...new Set(read.steps.map((_, place) => this.#knownAt(read.steps, place)).reverse())]
+    const { versions } = this.#of(runId)
+    let place = versions.findIndex(version => this.#isSame(version, now))
+    if (place === -1) {
+      const distances = versions.map(version => distanceBetween(this.#partsOf(now), this.#partsOf(version)))
+      place = distances.indexOf(Math.min(...distances))
+    }
+    return [...versions.slice(place, place + 1), ...versions.toSpliced(place, 1)]
   }
 
   /** The run has read it, or was told all of it. */
   noteRead(runId: string | undefined, content: Content): void {
-    const [known] = this.knownTo(runId, content)
     const read = this.#of(runId)
-    const last = read.steps.at(-1)
-    // It looks at what it has just changed.
-    if (last?.before !== undefined && this.#isSame(last.after, content)) this.noteKnown(runId, content)
-    else if (!this.#isSame(known, content)) this.#add(read, { after: content, known: content })
+    const [base] = this.knownTo(runId, content)
+    if (base !== undefined && !this.#isSame(base, content))
+      read.versions = read.versions.map(mine =>
+        mine === base ? content : this.#merge({ base, mine, theirs: content }),
+      )
+    this.#add(read, content)
     read.time = performance.now()
   }
 
-  /** The run knows all of what it has just changed, or has given all of it. */
-  noteKnown(runId: string | undefined, known: Content): void {
+  /** The run has changed it. `known` is the whole content, where it has given or was told that. */
+  noteChange(runId: string | undefined, change: { after: Content; before: Content; known?: Content }): void {
+    const { after, before, known } = change
     const read = this.#of(runId)
-    const last = read.steps.at(-1)
-    if (last) read.steps = read.steps.with(-1, { ...last, known })
+    // Who writes all of it has seen to the rest, but who has read nothing learns nothing of that from a part.
+    if (known !== undefined && read.versions.length === 0) this.#add(read, before)
+    const [mine] = this.knownTo(runId, before)
+    if (mine === undefined) return
+    // The user may have gone back to it, and may do so again.
+    if (mine !== read.versions[0]) this.#add(read, mine)
+    this.#add(read, known ?? this.#merge({ base: before, mine, theirs: after }))
   }
 
-  /** The run has changed it. */
-  noteChange(runId: string | undefined, step: Step<Content> & { before: Content }): void {
-    const read = this.#of(runId)
-    this.#goBack(read, step.before)
-    // Who has read nothing doesn't know the rest.
-    if (read.steps.length > 0 || step.known !== undefined) this.#add(read, step)
+  #isSame(one: Content, other: Content): boolean {
+    return one === other || isEqual(this.#partsOf(one), this.#partsOf(other))
   }
 
-  /** The user may have taken back what was written, once or several times, or made it again. */
-  #goBack(read: AgentRead<Content>, now: Content): void {
-    const { steps } = read
-    const last = steps.at(-1)
-    if (!last || this.#isSame(last.after, now)) return
-    const place = this.#placeBefore(steps, now)
-    if (place === 0) read.steps = []
-    if (place < 1) return
-    this.#add(read, { after: now, before: last.after, known: this.#knownAt(steps, place - 1) })
-  }
-
-  /** Of the steps that were taken back, with all behind them, that before which it was most as it is now. */
-  #placeBefore(steps: readonly Step<Content>[], now: Content): number {
-    const { contentOf } = this.#rules
-    const shown = contentOf(now)
-    let [found, nearest] = [-1, Infinity]
-    // Where a text is another one, nobody knows who has written what.
-    let isGone = typeof shown !== 'string'
-    for (let place = steps.length - 1; place >= 0; place--) {
-      const { after, before } = steps[place]!
-      if (before === undefined) break
-      const [old, changed] = [before, after].map(contentOf)
-      isGone &&= isNothingLeft(old, changed, shown)
-      const distance = isGone || isEqual(old, shown) ? countOthers(old, shown) : Infinity
-      if (distance < nearest) [found, nearest] = [place, distance]
-    }
-    return found
-  }
-
-  #knownAt(steps: readonly Step<Content>[], place: number): Content {
-    const step = steps[place]!
-    const { after: theirs, before: base } = step
-    step.known ??= this.#rules.merge({ base: base!, mine: this.#knownAt(steps, place - 1), theirs })
-    return step.known
-  }
-
-  #add(read: AgentRead<Content>, step: Step<Content>): void {
-    let steps = [...read.steps, step]
-    while (steps.length > 1 && (steps.length > MAX_STEPS || lengthOf(steps) > MAX_LENGTH))
-      steps = [{ after: steps[1]!.after, known: this.#knownAt(steps, 1) }, ...steps.slice(2)]
-    read.steps = steps
+  #add(read: AgentRead<Content>, content: Content): void {
+    const others = read.versions.filter(version => !this.#isSame(version, content))
+    const wanted = Math.min(MAX_VERSIONS, MAX_LENGTH / JSON.stringify(content).length)
+    read.versions = [content, ...others].slice(0, Math.max(2, wanted))
   }
 }
 
-/** Of a table or a tree nothing stands there any more of what was changed, whatever the user has changed beside it. */
-function isNothingLeft(before: unknown, after: unknown, now: unknown): boolean {
-  let isLeft = false
-  const look = (old: unknown, changed: unknown, shown: unknown) => {
-    if (isLeft || isEqual(old, changed)) return
-    const [olds, members, others] = [old, changed, shown].map(membersOf)
-    if (members && others) {
-      for (const key of new Set([...members.keys(), ...(olds?.keys() ?? [])]))
-        look(olds?.get(key), members.get(key), others.get(key))
-      return
-    }
-    isLeft = changed !== undefined && isEqual(changed, shown)
-  }
-  look(before, after, now)
-  return !isLeft
+/** What stands there now counts before what is gone: of what an agent has written the user may have deleted most. */
+const distanceBetween = (now: unknown, old: unknown) => countNews(now, old) + countNews(old, now) / 1_000_000
+
+function countNews(now: unknown, old: unknown): number {
+  if (isEqual(now, old)) return 0
+  const [members, others] = [now, old].map(membersOf)
+  if (!members) return 1
+  return [...members].reduce((sum, [key, member]) => sum + countNews(member, others?.get(key)), 0)
 }
 
-function countOthers(one: unknown, other: unknown): number {
-  if (isEqual(one, other)) return 0
-  const [members, others] = [one, other].map(membersOf)
-  if (!members && !others) return 1
-  const keys = [...new Set([...(members?.keys() ?? []), ...(others?.keys() ?? [])])]
-  return keys.reduce((sum, key) => sum + countOthers(members?.get(key), others?.get(key)), 0)
-}
-
-/** What stands in a list is known by its id. */
-function membersOf(value: unknown): Map<string, unknown> | undefined {
-  if (!Array.isArray(value) && !isRecord(value)) return undefined
-  const idOf = (item: unknown) => (Array.isArray(value) && isRecord(item) ? item.id : undefined)
-  return new Map(Object.entries(value).map(([key, item]) => [String(idOf(item) ?? key), item]))
-}
-
-/** Tables and trees share what has stayed the same. */
-function lengthOf(steps: readonly Step<unknown>[]): number {
-  const texts = new Set(steps.flatMap(({ after, before, known }) => [after, before, known]))
-  return [...texts].reduce<number>((sum, text) => sum + (typeof text === 'string' ? text.length : 0), 0)
+/** In a list a line is known by its words, and anything else by its id. */
+function membersOf(value: unknown): Map<unknown, unknown> | undefined {
+  if (Array.isArray(value))
+    return new Map(value.map((item, place) => [isRecord(item) ? (item.id ?? place) : item, item]))
+  return isRecord(value) ? new Map(Object.entries(value)) : undefined
 }

@@ -1,6 +1,5 @@
 import { ORPCError } from '@orpc/client'
 import { disposeAll } from '../../shared/disposers.ts'
-import type { Versions } from '../../shared/merge-lists.ts'
 import { createSaveScheduler, type SaveScheduler, type SaveTimes } from '../../shared/save-scheduler.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { contentObjectOf, trackContentEdited, trackTaskOpenFailed } from '../base/analytics.ts'
@@ -44,8 +43,6 @@ export interface ResourceContent {
     base: string | undefined,
     edits: { isByAgent: boolean; isEdited: boolean; tab: WorkspaceTab },
   ) => void
-  /** What comes out when two have changed a text, for agents that change parts of it. */
-  mergeKnown?: (versions: Versions<string>) => string
   /** The same for texts alone. */
   mergeTexts?: MergeTexts
   /** Lets an untouched draft close without a question. */
@@ -151,7 +148,9 @@ export class ResourceSession {
   ) {
     this.#tab = tab
     this.content = content
-    this.agentReads = new AgentReads({ merge: content.mergeKnown })
+    this.agentReads = new AgentReads({
+      merge: ({ base, mine, theirs }) => content.mergeTexts?.(base, mine, theirs) ?? theirs,
+    })
     this.#store = store
     this.#times = times
     this.#saves = this.#createSaves()
@@ -361,13 +360,17 @@ export class ResourceSession {
     return [...this.#openEdits].map(write => write())
   }
 
+  #writeLive(): string {
+    return this.content.writeLive?.() ?? this.content.write(this.#tab)
+  }
+
   async #readLive(runId: string | undefined): Promise<LiveResourceContent> {
     const { format, noun } = this.content
     if (!this.#isReady) throw new Error(`The ${noun} is still loading. Retry.`)
     await this.takeInEdits()
     // While it isn't looked at, it doesn't follow what others write.
     await this.refresh()
-    const content = this.content.writeLive?.() ?? this.content.write(this.#tab)
+    const content = this.#writeLive()
     this.agentReads.noteRead(runId, content)
     return { content, format }
   }
@@ -500,7 +503,8 @@ export class ResourceSession {
     if (theirs.text === undefined) return true
     if (this.content.merge) {
       const byAgent = theirs.text === this.#awaited?.text ? this.#awaited : undefined
-      const ofAgent = byAgent && this.#noteWritten(byAgent)
+      const before = byAgent ? this.#writeLive() : ''
+      const [ofAgent] = byAgent ? this.agentReads.knownTo(byAgent.runId, before) : []
       const known = this.#replaced.baseOf(theirs.text, base, this.#isUserThere, ofAgent)
       this.#awaited = undefined
       theirs.madeFrom = known
@@ -511,6 +515,9 @@ export class ResourceSession {
         isEdited: this.#isEdited,
         tab,
       })
+      // What can't be read is refused before.
+      if (byAgent)
+        this.agentReads.noteChange(byAgent.runId, { after: theirs.text, before, known: theirs.text })
       this.#takeOverCount++
     } else if (!this.#isEdited) {
       await this.#read(theirs.text)
@@ -525,14 +532,6 @@ export class ResourceSession {
     this.#stored = theirs
     this.#replaced.ofOthers = theirs.text
     return true
-  }
-
-  /** Answers what the agent has changed. */
-  #noteWritten({ runId, text: after }: { runId: string | undefined; text: string }): string | undefined {
-    const before = this.content.writeLive?.() ?? this.content.write(this.#tab)
-    const [known] = this.agentReads.knownTo(runId, before)
-    this.agentReads.noteChange(runId, { after, before, known: after })
-    return known
   }
 
   /** What was saved is in the file no more. It is at once, and not only after a pause in the writing. */

@@ -41,8 +41,6 @@ export interface CanvasToolContext {
   knownProps: <Shape extends TLShape>(shape: Shape) => [Shape['props'], ...Shape['props'][]]
   /** To be called with each shape whose props the agent is told. */
   noteRead: (shape: TLShape) => void
-  /** To be called with a shape that the agent has just written, as it has written it. */
-  noteWritten: (shape: TLShape) => void
   /** What is selected, as far as the agent knows. */
   selectedIds: () => TLShapeId[]
 }
@@ -131,7 +129,6 @@ export class CanvasAgent {
         knownProps: shape =>
           steps.known.propsOf(shape, runId, { isTold: isToldInChat(editor, shape), runStartedAt }),
         noteRead: shape => steps.known.noteRead(shape, runId),
-        noteWritten: shape => steps.known.noteWritten(shape, runId),
         projectId,
         runId,
         selectedIds: () => steps.selectedIds(runId),

@@ -64,20 +64,11 @@ const TOOLS: Readonly<Record<string, (call: DocumentCall) => ToolResult | Promis
     return call.kit.listBlocks(blocks)
   },
 
-  async blocknote_update_document(call) {
-    const { args, context } = call
-    const { shape } = targetDocument(call)
-    context.knownProps(shape)
-    const result = await context.edit(() => updateDocument(call))
-    const markdown = markdownIn(args)
-    if (markdown !== undefined)
-      context.noteWritten({ ...shape, props: { ...shape.props, document: undefined, markdown } })
-    return result
+  blocknote_update_document(call) {
+    call.context.knownProps(targetDocument(call).shape)
+    return call.context.edit(() => updateDocument(call))
   },
 }
-
-const markdownIn = ({ markdown }: PlainRecord) =>
-  typeof markdown === 'string' ? `${markdown.trimEnd()}\n` : undefined
 
 const titleOf = ([title]: Blocks) => inlineContentText(title?.content).trim()
 
@@ -172,7 +163,7 @@ function updateDocument(call: DocumentCall): ToolResult {
   const textOf = ({ document, markdown }: DocumentShape['props']) =>
     markdown ?? markdownOf(kit, document as Blocks)
   // A whole text is a change of the one that the agent has read: what the user has written since stays.
-  const theirs = markdownIn(args)
+  const theirs = typeof args.markdown === 'string' ? `${args.markdown.trimEnd()}\n` : undefined
   const [known, ...older] = context.knownProps(shape).map(textOf)
   const text = theirs && mergeTexts(known, textOf(shape.props), theirs, keepMine, older)
   const blocks = text === undefined ? existing : readMarkdown(kit, text)

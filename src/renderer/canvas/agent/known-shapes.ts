@@ -67,11 +67,6 @@ export class KnownShapes {
     this.#readsOf(shape).noteRead(runId, shape.props)
   }
 
-  /** The run has written these props anew. */
-  noteWritten(shape: TLShape, runId: string | undefined): void {
-    this.#readsOf(shape).noteKnown(runId, shape.props)
-  }
-
   noteChanges({ added, removed, updated }: RecordsDiff<TLRecord>, runId: string | undefined): void {
     for (const record of Object.values(added)) if (record.typeName === 'shape') this.noteRead(record, runId)
     for (const id of Object.keys(removed)) this.#reads.delete(id as TLShapeId)

@@ -55,10 +55,10 @@ export function mergeTexts(
   const before = base === undefined ? sharedLines(ours, others) : read(base)
   takeNumbersOf(before, ours, others)
   takeNumbersOf(before, others, ours)
-  let olderKeys: ReadonlySet<string> | undefined
+  let keys: [base: ReadonlySet<string>, older: ReadonlySet<string>] | undefined
   const settle = (versions: Versions<Line>) => {
-    olderKeys ??= new Set(older.flatMap(read).map(({ key }) => key))
-    return mergeLines(sinceOlder(versions, olderKeys), mergeLine)
+    keys ??= [keysOf(before), keysOf(older.flatMap(read))]
+    return mergeLines(sinceOlder(versions, ...keys), mergeLine)
   }
   // How a text ends says nothing where there is none.
   const lines =
@@ -156,17 +156,24 @@ function linesOf(text: string): Line[] {
  * Where one side has gone back to what stood there before, or has taken away all that the other one had added, its lines are
  * a change of those old ones.
  */
-function sinceOlder(versions: Versions<Line>, olderKeys: ReadonlySet<string>): Versions<Line> {
+function sinceOlder(
+  versions: Versions<Line>,
+  baseKeys: ReadonlySet<string>,
+  olderKeys: ReadonlySet<string>,
+): Versions<Line> {
   const { base, mine } = versions
-  const [old, own] = [base, mine].map(lines => new Set(lines.map(({ key }) => key)))
-  const isBack = mine.some(({ key }) => olderKeys.has(key) && !old!.has(key))
-  const isGone = base.some(({ key }) => !olderKeys.has(key)) && base.every(({ key }) => !own!.has(key))
-  if (olderKeys.size === 0 || base.length === 0 || !(isBack || isGone)) return versions
+  const own = keysOf(mine)
+  // What was only moved stands in the base, too.
+  const isOld = ({ key }: Line) => olderKeys.has(key) && !baseKeys.has(key)
+  const isGone = base.some(({ key }) => !olderKeys.has(key)) && base.every(({ key }) => !own.has(key))
+  if (olderKeys.size === 0 || base.length === 0 || !(isGone || mine.some(isOld))) return versions
   const places = findAlike(base, mine, textWordsOf, isStill)
   const baseOf = (line: Line, place: number) =>
-    base[places.indexOf(place)] ?? (olderKeys.has(line.key) ? line : undefined)
+    base[places.indexOf(place)] ?? (isOld(line) ? line : undefined)
   return { ...versions, base: mine.map(baseOf).filter(line => line !== undefined) }
 }
+
+const keysOf = (lines: readonly Line[]) => new Set(lines.map(({ key }) => key))
 
 /** What becomes of lines that both have changed: of those that both still have, each word is looked at. */
 function mergeLines(versions: Versions<Line>, mergeLine: MergeLine): readonly Line[] {

@@ -1,7 +1,9 @@
+import type { Versions } from '../../../shared/merge-lists.ts'
 import { cellOf, type MultiTableDocument, type MultiTableRow } from '../../../shared/multi-table/index.ts'
 import { membersOf } from '../../../shared/unknown-values.ts'
 import { AgentReads } from '../../surface/agent-reads.ts'
 import { rowIndexOf } from '../grid-cells.ts'
+import { mergeTables } from '../merge-tables.ts'
 import { readTableText } from '../table-text.ts'
 import { titleFieldOf } from '../views/record-summary.ts'
 
@@ -14,9 +16,12 @@ type ReadTable = MultiTableDocument | string
 const READS = new Map<string, AgentReads<ReadTable>>()
 const tableOf = (read: ReadTable) => (typeof read === 'string' ? readTableText(read) : read)
 
+const merge = ({ base, mine, theirs }: Versions<ReadTable>) =>
+  mergeTables({ base: tableOf(base), mine: tableOf(mine), theirs: tableOf(theirs) })
+
 /** Of the table that has its selection under this id. */
 export function agentReadsOf(key: string): AgentReads<ReadTable> {
-  const reads = READS.get(key) ?? new AgentReads<ReadTable>({ contentOf: tableOf })
+  const reads = READS.get(key) ?? new AgentReads<ReadTable>({ contentOf: tableOf, merge })
   READS.delete(key)
   READS.set(key, reads)
   const [oldest] = READS.keys()

@@ -71,8 +71,8 @@ export function runMultiTableTool(
   if (blocker !== undefined) return { document, result: { message: blocker, success: false } }
   // It is answered the whole table.
   const { document: after } = outcome
-  if (after === document) reads.noteRead(runId, document)
-  else reads.noteChange(runId, { after, before: document, known: after })
+  reads.noteRead(runId, document)
+  if (after !== document) reads.noteChange(runId, { after, before: document, known: after })
   const data = { ...toMultiTableToolView(outcome.document, tableId), ...outcome.receipt }
   return { document: outcome.document, result: { data, message, success: true } }
 }
