@@ -61,11 +61,11 @@ export function setEmbeddedTableFile(blocks: readonly AgentBlock[], args: Member
   return withTable(blocks, block, { ...table, rows })
 }
 
-/** Who reads a document has read the tables in it. */
+/** Who reads a document has read the tables in it, but for damaged ones. */
 export function noteReadTables(blocks: readonly AgentBlock[], runId: string | undefined): void {
-  for (const { id, props, type } of blocks) {
-    const text = type === 'multiTable' ? props?.document : undefined
-    if (id !== undefined && typeof text === 'string') agentReadsOf(id).noteRead(runId, text)
+  for (const { id, type } of blocks) {
+    const table = type === 'multiTable' && id !== undefined ? findTable(blocks, id)?.table : undefined
+    if (table) agentReadsOf(id!).noteRead(runId, table)
   }
 }
 
