@@ -53,7 +53,9 @@ export function keepFieldsOpen(onGone: (tell: () => void) => () => void): () => 
   // Who closes the window has left it as well.
   window.addEventListener(
     'beforeunload',
-    () => {
+    event => {
+      // The page asks once more when all is saved: the same name would be given anew.
+      if ('isOverdue' in event) return
       if (document.activeElement?.matches(FIELDS)) left = document.activeElement
       tell()
     },
