@@ -1,5 +1,6 @@
 import { ipc } from '../base/ipc.ts'
 import { saveOpenEditors } from './editor-requests.ts'
+import { isWorkspaceUnsaved, workspaceSavedOrLate } from './workspace-saving.ts'
 
 /** A chat belongs to no editor, and ends with its project. */
 export interface KeptChat {
@@ -42,12 +43,15 @@ export class LastLeaveQuestion extends Event {
 export function saveBeforeLeaving(): () => void {
   const follow = (event: BeforeUnloadEvent) => {
     if (!event.isTrusted) return
-    if ([...chats].some(chat => chat.isUnsaved())) event.preventDefault()
+    // Whether the disk takes the last change shows only when it is tried.
+    if (isWorkspaceUnsaved() || [...chats].some(chat => chat.isUnsaved())) event.preventDefault()
     // By then everybody has said whether it may go.
     setTimeout(async () => {
       if (!event.defaultPrevented) return
-      const isOverdue = !(await saveAll())
-      const canGo = window.dispatchEvent(new LastLeaveQuestion(isOverdue)) && !holds(isOverdue)
+      // A table that is saved may give its file another name, and that changes its Task: each waits for the one before.
+      const isOverdue = !((await saveAll()) && (await saveAll()) && (await workspaceSavedOrLate()))
+      const isLate = isOverdue && isWorkspaceUnsaved()
+      const canGo = window.dispatchEvent(new LastLeaveQuestion(isOverdue)) && !holds(isOverdue) && !isLate
       await ipc.client.window.hasSaved({ canGo })
     })
   }

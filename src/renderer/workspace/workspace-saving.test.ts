@@ -1,10 +1,12 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { WorkspaceRecord, WorkspaceTab } from '../../shared/workspace-record.ts'
-import { sendWindowEvent } from '../base/window-events.ts'
+import { onWindowEvent, sendWindowEvent } from '../base/window-events.ts'
 
 /** The records that reached the main process, in their order. */
 const main = vi.hoisted(() => ({
   isDiskFull: false,
+  /** What the page has said when it was asked whether it may go. */
+  mayGo: [] as boolean[],
   /** A refusal takes until then. */
   refusal: Promise.resolve(),
   writes: [] as { projectId: string; titles: string }[],
@@ -28,6 +30,7 @@ vi.mock('../base/ipc.ts', () => ({
           main.writes.push({ projectId, titles: workspace.tabs!.map(tab => tab.title).join() })
         },
       },
+      window: { hasSaved: async ({ canGo }: { canGo: boolean }) => void main.mayGo.push(canGo) },
     },
   },
 }))
@@ -35,6 +38,7 @@ vi.mock('../base/ipc.ts', () => ({
 const { guardUnsavedWorkspace, runInSaveChain, unsavedWorkspace, workspaceSaved } = await import(
   './workspace-saving.ts'
 )
+const { saveBeforeLeaving } = await import('./leaving.ts')
 const { dispatchTitleDraftEvent } = await import('./title-drafts.ts')
 const {
   getWorkspace,
@@ -139,6 +143,39 @@ it('sends what waits when the window closes, and asks when the disk refused it',
   await vi.waitFor(() => expect(written().at(-1)).toBe('a: One,Two,Three'))
   expect(isAskedToStay()).toBe(false)
   stop()
+})
+
+it('lets the page go behind a change when the disk has taken it, and not when that is still to be seen', async () => {
+  const stops = [guardUnsavedWorkspace(), saveBeforeLeaving()]
+  onTestFinished(() => stops.forEach(stop => void stop()))
+  const leave = () =>
+    window.dispatchEvent(Object.assign(new Event('beforeunload', { cancelable: true }), { isTrusted: true }))
+  open('a')
+  await workspaceSaved()
+  expect(leave()).toBe(true)
+  main.isDiskFull = true
+  add('One')
+  expect(leave()).toBe(false)
+  await vi.waitFor(() => expect(main.mayGo).toEqual([false]))
+  // There is room again.
+  main.isDiskFull = false
+  expect(leave()).toBe(false)
+  await vi.waitFor(() => expect(main.mayGo).toEqual([false, true]))
+
+  // A save begins something that changes a Task in the end.
+  let begun: Promise<void> | undefined
+  stops.push(
+    onWindowEvent('corvana:workspace-tab-flush-request', ({ flushes }) => {
+      flushes.push(async () => {
+        if (begun) await begun
+        else begun = new Promise(resolve => setTimeout(resolve, 20)).then(() => void add('Renamed'))
+      })
+    }),
+  )
+  add('Two')
+  leave()
+  await vi.waitFor(() => expect(main.mayGo).toEqual([false, true, true]))
+  expect(written().at(-1)).toBe('a: One,Two,Renamed')
 })
 
 it('saves what the disk refused as soon as it takes it again', async () => {

@@ -191,10 +191,13 @@ export function workspaceSaved(): Promise<void> {
   return runInSaveChain(() => writeUnsaved())
 }
 
-/** The same before the open workspace is left. A drive that has gone keeps nobody there. */
-export async function workspaceSavedOrLate(): Promise<void> {
-  await settlesWithin(workspaceSaved(), LAST_SAVES_PATIENCE_MS)
+/** The same before the open workspace is left. A drive that has gone keeps nobody there: it answers false. */
+export function workspaceSavedOrLate(): Promise<boolean> {
+  return settlesWithin(workspaceSaved(), LAST_SAVES_PATIENCE_MS)
 }
+
+/** A change of the Tasks stands only here, also while it is being saved. */
+export const isWorkspaceUnsaved = (): boolean => unsaved.size > 0 || underWay !== undefined
 
 /** Sees to it that closing the window loses nothing: what waits is sent at once, what can't be saved is asked about. */
 export function guardUnsavedWorkspace(): () => void {
