@@ -45,6 +45,13 @@ export function distancesTo(text: string, texts: readonly StoredText[]): number[
 
 const EDGE = '¶'
 
+/**
+ * Begins what is no word. Formatters write all of a text with other marks, or wrap it anew, so that these decide only
+ * between texts that have the same words.
+ */
+const MARK = '\t'
+const WORD_WEIGHT = 1_000_000
+
 function add(counts: Map<string, number>, name: string, times: number): void {
   const sum = (counts.get(name) ?? 0) + times
   if (sum === 0) counts.delete(name)
@@ -57,21 +64,30 @@ function countItems(surplus: ReadonlyMap<string, number>, { itemsOf }: Kind): nu
     const end = name.indexOf('\n')
     for (const item of itemsOf(name.slice(0, end), name.slice(end + 1))) add(items, item, times)
   }
-  return [...items.values()].reduce((sum, times) => sum + Math.abs(times), 0)
+  let sum = 0
+  for (const [item, times] of items) sum += Math.abs(times) * (item.startsWith(MARK) ? 1 : WORD_WEIGHT)
+  return sum
 }
 
 /** A very long one is known by its end. */
 const MAX_WORD = 40
+const WORD = /[\p{L}\p{N}]+/gu
+/** The numbers of items follow from their places. */
+const NUMBER = /^[\s>]*\d+[.)](?=\s)/
 
 /** Each word is taken with the one before it, since alone it may stand anywhere. */
 const WORDS: Kind = {
   partsOf: text => text.split('\n').filter(line => line.trim() !== ''),
-  endOf: line => /(?:[\p{L}\p{N}]+|\S)$/u.exec(line.trimEnd().slice(-MAX_WORD))![0],
+  endOf: line => line.slice(-MAX_WORD).match(WORD)?.at(-1) ?? '',
   itemsOf(end, line) {
-    const words = line.match(/[\p{L}\p{N}]+|\S/gu)!
+    const words = line.replace(NUMBER, '').match(WORD) ?? []
     const pairs = words.map((word, place) => `${words[place - 1] ?? end} ${word}`)
+    const signs = line.match(/[\p{L}\p{N}]+|\S/gu)!
     // Lines may be wrapped anew: their ends count beside their words, and not in between.
-    return [...pairs, `${EDGE} ${words[0]}`, `${words.at(-1)} ${EDGE}`]
+    const marks = [EDGE, ...signs, EDGE]
+      .map((sign, place, all) => `${MARK}${all[place - 1]} ${sign}`)
+      .slice(1)
+    return [...pairs, ...marks]
   },
 }
 

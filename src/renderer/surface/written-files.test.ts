@@ -42,6 +42,12 @@ test.each([
     '- one\n- two three\n\nlast\n',
     2,
   ],
+  [
+    'who writes items that have just been added with other marks has read them',
+    ['The plan.\n', 'The plan.\n\n- one\n- two\n'],
+    'The plan.\n\n* one\n* two\n',
+    1,
+  ],
 ])('%s', (_, texts, theirs, read) => {
   const replaced = new ReplacedTexts(never)
   for (const text of texts.slice(0, -1)) replaced.add({ text })
