@@ -10,18 +10,26 @@ interface Kind {
   itemsOf: (end: string, part: string) => readonly string[]
 }
 
+/** The parts of the texts that were compared last. Most of them are compared again at the next change, a second later. */
+export interface ComparedTexts {
+  kind?: Kind
+  parts: ReadonlyMap<string, readonly string[]>
+}
+
 /**
  * How far each of some texts is from another one: so many words, or values of a table, are others there. They are given
  * from the newest back. What others have changed from one to the next doesn't count: it is as if all of them had that.
  *
  * From each text to the next little changes, and only that is looked at: many long ones take hardly longer than one.
  */
-export function distancesTo(text: string, texts: readonly StoredText[]): number[] {
+export function distancesTo(text: string, texts: readonly StoredText[], compared: ComparedTexts): number[] {
   const tree = parsedJson(text)
   const kind = tree === undefined ? WORDS : VALUES
   const known = new Map([[text, tree === undefined ? WORDS.partsOf(text) : recordsOf(tree)]])
+  const former = compared.kind === kind ? compared.parts : undefined
+  Object.assign(compared, { kind, parts: known })
   const partsOf = (one: string) => {
-    const parts = known.get(one) ?? kind.partsOf(one)
+    const parts = known.get(one) ?? former?.get(one) ?? kind.partsOf(one)
     known.set(one, parts)
     return parts
   }
@@ -32,13 +40,13 @@ export function distancesTo(text: string, texts: readonly StoredText[]): number[
     for (let place = start; place <= end && place < parts.length; place++)
       add(surplus, `${place > 0 ? kind.endOf(parts[place - 1]!) : EDGE}\n${parts[place]}`, times)
   }
-  let former = partsOf(text)
+  let last = partsOf(text)
   return texts.map(({ madeFrom, text: other = '' }) => {
     const parts = partsOf(other)
-    const { end, oldEnd, start } = changedPart(former, parts)
-    addParts(former, start, oldEnd, -1)
+    const { end, oldEnd, start } = changedPart(last, parts)
+    addParts(last, start, oldEnd, -1)
     addParts(parts, start, end, 1)
-    former = madeFrom === undefined ? parts : partsOf(madeFrom)
+    last = madeFrom === undefined ? parts : partsOf(madeFrom)
     return countItems(surplus, kind)
   })
 }

@@ -1,5 +1,5 @@
 import type { StoredText } from './stored-text.ts'
-import { distancesTo } from './text-distance.ts'
+import { type ComparedTexts, distancesTo } from './text-distance.ts'
 
 /** The text that comes out when two have changed one. */
 export type MergeTexts = (base: string, mine: string, theirs: string) => string
@@ -25,6 +25,7 @@ export class ReplacedTexts {
   #savedAt = Number.NEGATIVE_INFINITY
   /** The last one that was not written here, however long ago. */
   ofOthers = ''
+  readonly #compared: ComparedTexts = { parts: new Map() }
   readonly #merge: MergeTexts
 
   constructor(merge: MergeTexts) {
@@ -58,7 +59,7 @@ export class ReplacedTexts {
     const texts = [newest, ...this.texts]
     this.#texts = texts
     if (read !== undefined) return read
-    const distances = distancesTo(text, texts)
+    const distances = distancesTo(text, texts, this.#compared)
     const place = distances.indexOf(Math.min(...distances))
     return texts
       .slice(0, place)
