@@ -115,6 +115,17 @@ test('a document is written in on the canvas and in full screen, and nothing of 
   await text(again.page, 'New line')
 })
 
+test('a table in use is filled in cell by cell, without a look at the screen', async () => {
+  const document = createDefaultMultiTableDocument()
+  document.rows[0]!.cells['field-text'] = 'Apples'
+  const { page, propsOf } = await openCanvas(shape('table', 'multi-table', 60, { document, h: 320, w: 700 }))
+  await press(page, 'Apples', { twice: true })
+  await page.getByRole('gridcell', { name: 'Apples', selected: true }).waitFor()
+  await page.keyboard.type('Pears\nPlums\nFigs\n')
+  const cells = () => (propsOf('table').document as typeof document).rows.map(row => row.cells['field-text'])
+  await expect.poll(cells).toEqual(['Pears', 'Plums', 'Figs'])
+})
+
 test('Delete empties a cell of a table in use, and what is copied there stays there', async () => {
   const document = createDefaultMultiTableDocument()
   document.rows[0]!.cells['field-text'] = 'Apples'

@@ -66,6 +66,7 @@ const MODIFIERS = ['Alt', 'AltGraph', 'CapsLock', 'Control', 'Meta', 'Shift']
 /**
  * Who ends a topic, a name or another text with Enter or Tab may write on before he has looked. Those letters are no tools:
  * one of them is the eraser, and the next press would delete what lies there. Any other key ends that, and so does a press.
+ * The next cell of a table takes what is typed.
  */
 export function keepToolsFromWriters(editor: Editor): () => void {
   const container = editor.getContainer()
@@ -74,7 +75,8 @@ export function keepToolsFromWriters(editor: Editor): () => void {
     const { key, target } = event
     if (MODIFIERS.includes(key)) return
     const isInText =
-      target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
+      target instanceof HTMLElement &&
+      (target.isContentEditable || target.matches('input, textarea, [role="gridcell"]'))
     if (isInText || !writesCharacter(event)) {
       isWritingOn = isInText && (key === 'Enter' || key === 'Tab')
     } else if (isWritingOn) {
