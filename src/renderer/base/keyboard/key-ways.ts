@@ -82,9 +82,22 @@ export function routeKey(event: KeyboardEvent): void {
   }
   if (to) giveKeyboard()
   const now = document.activeElement ?? document.body
-  if (now === before) return
+  if (now === event.target) return
   event.stopImmediatePropagation()
   if (!now.dispatchEvent(new KeyboardEvent('keydown', event))) event.preventDefault()
+  // With Shift it goes on to select where the selection is.
+  else if (!event.shiftKey && event.target instanceof HTMLTextAreaElement) keepCursor(event.target)
+}
+
+/** For a browser an arrow key is still the field's that has heard it first, and nothing would scroll. */
+function keepCursor(field: HTMLTextAreaElement): void {
+  field.readOnly = true
+  const end = () => {
+    field.readOnly = false
+  }
+  setTimeout(end)
+  // A letter may lead back sooner.
+  field.addEventListener('focus', end, { once: true })
 }
 
 export function routePaste(event: ClipboardEvent): void {

@@ -15,6 +15,7 @@ function type(press: LastPress, name: string, at = 'note'): boolean {
   const key = name.replace(/^(?:Control|Shift)\+/, '')
   const held = { ctrlKey: name.startsWith('Control'), shiftKey: name.startsWith('Shift') }
   const event = new KeyboardEvent('keydown', { bubbles: true, key, ...held })
+  find(at).focus()
   find(at).dispatchEvent(event)
   press.noteKey(event)
   return press.isForShown(event, find(at))

@@ -2,6 +2,7 @@ import { CopyIcon, MessageSquarePlusIcon } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { errorMessage } from '../../../shared/error-message.ts'
+import { isSelectionKept } from '../../base/keyboard.ts'
 import { copyToClipboard } from '../../base/use-copy.ts'
 import { Button } from '../../controls/button.tsx'
 import {
@@ -119,7 +120,7 @@ function SelectionToolbar({
     const closing = new AbortController()
     const { signal } = closing
     const closeUnlessSame = () => {
-      if (readSelection()?.text !== text) onClose()
+      if (!isSelectionKept() && readSelection()?.text !== text) onClose()
     }
     const closeOutside = ({ target }: PointerEvent) => {
       if (!toolbar.current?.contains(target as Node)) onClose()
