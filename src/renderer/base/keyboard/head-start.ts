@@ -27,7 +27,7 @@ export class HeadStart {
     return this.#goBack !== undefined
   }
 
-  /** What is being composed stays where it has begun. */
+  /** What is being written stays where it has begun. */
   stay(): void {
     this.#leave()
   }

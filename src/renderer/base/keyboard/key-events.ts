@@ -97,7 +97,9 @@ export function followKeys(): void {
     setTimeout(startAhead)
   })
   listen('input', ({ isTrusted, target }) => {
-    if (isTrusted && target instanceof Element) noteWriting(target)
+    if (!isTrusted || !(target instanceof Element)) return
+    headStart.stay()
+    noteWriting(target)
   })
   // The menu has it done without a key.
   listen('copy', () => headStart.end())
