@@ -80,6 +80,8 @@ async function openAccountSettings(page: Page): Promise<void> {
 async function signOut(page: Page): Promise<void> {
   await openAccountSettings(page)
   await button(page, 'Sign out').press('Enter')
+  // Settings have such a button, too, and stay when it is pressed there.
+  await cover(page).waitFor()
 }
 
 test('a newcomer is at work without a cloud, and is asked only who it is the next time', async () => {
@@ -227,7 +229,6 @@ test('signing out leaves the workspace as it is, and keeps nobody from signing i
 
   await setBrowser(false)
   await signOut(page)
-  await cover(page).waitFor()
   await expect.poll(() => existsSync(path.join(application.userData, 'auth-session.json'))).toBe(false)
   const message = page.getByRole('alert')
   await message.getByText('Could not open the browser to finish signing out.').waitFor()
