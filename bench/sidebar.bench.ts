@@ -41,6 +41,8 @@ function crossList(page: Page, isDragging: boolean): Promise<number[]> {
     }
     list.scrollTop = 0
     const start = document.querySelector('[role=treeitem]')!.getBoundingClientRect().top + 16
+    // A hand comes to the row before it presses there.
+    for (const type of ['pointerover', 'pointermove']) send(type, start)
     if (dragging) send('pointerdown', start)
     const times: number[] = []
     let last = await new Promise(requestAnimationFrame)
