@@ -5,6 +5,9 @@ import { showWorkspace, workspaceFromRecord } from '../workspace/workspace-store
 import { mayLoadPictures } from './draw-diagram.ts'
 import { MessageResponse } from './MessageResponse.tsx'
 
+// A formula shows its source until the kit has come, which may be in the middle of a test. What stands in it stays the same.
+vi.mock('katex', () => ({ default: { renderToString: (source: string) => source } }))
+
 function drawAgain(markdown: string, props = {}) {
   showWorkspace(workspaceFromRecord('project', '/atlas', null))
   const page = document.createElement('div')
