@@ -46,6 +46,7 @@ const TEXT = [
   fence('multitable', table),
   '![gone](gone.png)',
   ...Array.from({ length: 30 }, () => '![dot](dot.png)'),
+  'A ![spot](dot.png) in a line.',
   'The end.',
 ].join('\n\n')
 
@@ -114,6 +115,8 @@ test('a note leaves as a PDF and as a Word file with all that is in it', async (
     'The end.',
   ])
     expect(whole).toContain(part)
+  // It would be told by its name if it weren't there.
+  expect(whole).not.toContain('spot')
   expect(links).toContain('https://example.com/')
   // Each page of a table begins with its header.
   expect(text.filter(page => /Name\s*Value/.test(page)).length).toBeGreaterThan(1)
@@ -125,6 +128,7 @@ test('a note leaves as a PDF and as a Word file with all that is in it', async (
   const body = await zip.file('word/document.xml')!.async('string')
   for (const part of ['中文的文字', 'Mind the gap', '5.  ', 'Hidden words', 'Anna', 'The end.'])
     expect(body).toContain(part)
+  expect(body).toMatch(/>A <\/w:t><\/w:r><w:r><w:drawing>/)
   expect(Object.keys(zip.files).filter(name => /^word\/media\//.test(name)).length).toBeGreaterThan(0)
 
   await exportAs('Word', 'Plan.txt')

@@ -29,12 +29,13 @@ test('pictures go along as far as they fit; others and foreign kinds are left ou
   })
   await new Promise(resolve => server.once('listening', resolve))
   const { port } = server.address() as AddressInfo
-  const images = Object.fromEntries(
+  const served = Object.fromEntries(
     ['a', 'b', 'c', 'd', 'e', 'f', 'gone'].map(id => [
       id,
       { fileUrl: `http://site.example:${port}/${id}`, height: 1, width: 2 },
     ]),
   )
+  const images = { ...served, own: { fileUrl: 'data:image/png;base64,iVBORw==', height: 1, width: 2 } }
   const loaded = await loadSnapshotImages(images, {
     connectTo: () => ({ address: '127.0.0.1', family: 4 }),
     resolve: async () => [{ address: '93.184.216.34', family: 4 }],
@@ -43,5 +44,6 @@ test('pictures go along as far as they fit; others and foreign kinds are left ou
     ['a', 'jpg', 2, 1],
     ['c', 'jpg', 2, 1],
     ['f', 'png', 2, 1],
+    ['own', 'png', 2, 1],
   ])
 })

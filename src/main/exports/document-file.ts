@@ -8,7 +8,7 @@ import { type PublicRequestOptions, readBody, requestPublicUrl } from '../base/p
 import { UserError } from '../base/user-error.ts'
 import { resolvePreviewDownloadSource } from '../files/file-previews.ts'
 import { takeUploadedText } from '../files/text-offers.ts'
-import type { LoadedImage } from './docx/blocks.ts'
+import type { LoadedImage } from './docx/pictures.ts'
 import { writeOnThread } from './write-on-thread.ts'
 
 const MAX_IMAGE_BYTES = 8_000_000
@@ -55,6 +55,7 @@ export async function loadSnapshotImages(
 /** Nothing for one that is too large or can't be had. */
 async function readImage(address: string, options: PublicRequestOptions): Promise<Uint8Array | undefined> {
   try {
+    if (/^data:/i.test(address)) return Buffer.from(await (await fetch(address)).arrayBuffer())
     if (/^https?:/i.test(address)) {
       const response = await requestPublicUrl(address, options)
       return await readBody(response, { maxBytes: MAX_IMAGE_BYTES, whole: true })

@@ -1,15 +1,11 @@
 import { Worker } from 'node:worker_threads'
 import { appFiles } from '../windows/app-page.ts'
-import type { LoadedImage } from './docx/blocks.ts'
 import type { DocumentFont } from './docx/document-docx.ts'
+import type { LoadedImages } from './docx/pictures.ts'
 
 /** Documents and tables go along as text: to copy their many small parts would take longer. */
 export type WriterTask =
-  | [
-      'docx',
-      document: { blocks: string | Uint8Array; font: DocumentFont },
-      images: ReadonlyMap<string, LoadedImage>,
-    ]
+  | ['docx', document: { blocks: string | Uint8Array; font: DocumentFont }, images: LoadedImages]
   | ['xlsx', table: string]
 
 /** Makes a file on a thread of its own. A long one takes seconds, and everything else would wait for it. */

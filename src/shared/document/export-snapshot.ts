@@ -9,14 +9,15 @@ const MAX_LENGTH = 20_000_000
 export const exportHindrance = (count: number, text: { length: number }): string | undefined =>
   count > MAX_BLOCKS || text.length > MAX_LENGTH ? 'Document is too large to export.' : undefined
 
+/** Pictures within a line have no id: those that are the same are one. */
+export const pictureKey = ({ height, url, width }: { height?: unknown; url?: unknown; width?: unknown }) =>
+  `${width}×${height} ${url}`
+
 const size = z.number().positive()
 
 const DocumentExportImageSchema = z.strictObject({
-  /** A preview address of the application, or one of the web, which the page itself may not read. */
-  fileUrl: z
-    .string()
-    .max(2000)
-    .regex(/^(?:corvana-file|https?):/i),
+  /** A preview address of the application, one of the web, which the page itself may not read, or the picture itself. */
+  fileUrl: z.string().regex(/^(?:corvana-file|data|https?):/i),
   height: size,
   width: size,
 })
@@ -27,7 +28,7 @@ export const DocumentExportSnapshotSchema = z.strictObject({
   /** Where a long one was sent to. */
   blocksUrl: z.string().optional(),
   font: z.enum(['default', 'mono', 'serif']),
-  /** By the id of their block. */
+  /** By the id of their block, or by `pictureKey`. */
   images: z.record(z.string(), DocumentExportImageSchema),
 })
 

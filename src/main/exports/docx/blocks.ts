@@ -1,31 +1,16 @@
-import {
-  BorderStyle,
-  ExternalHyperlink,
-  HeadingLevel,
-  ImageRun,
-  LineRuleType,
-  Paragraph,
-  Table,
-  TextRun,
-} from 'docx'
+import { BorderStyle, ExternalHyperlink, HeadingLevel, LineRuleType, Paragraph, Table, TextRun } from 'docx'
 import type { BlockType } from '../../../shared/document/index.ts'
 import { isRecord, membersOf } from '../../../shared/unknown-values.ts'
 import { CODE_FONT, colorOf, fill, fontOf, HEADING_SIZES, LINK_COLOR, TEXT_SIZE } from './looks.ts'
+import { type LoadedImages, pictureRun } from './pictures.ts'
 import { inlineRuns, isWebLink, itemText, listOf, type Members, textOf, textRuns } from './runs.ts'
 import { alignmentOf, boxOf, documentTable, embeddedTable } from './tables.ts'
 import { paragraphOf, runLook, textRun } from './written-text.ts'
 
-export interface LoadedImage {
-  data: Uint8Array
-  height: number
-  type: 'jpg' | 'png'
-  width: number
-}
-
 export interface DocxSource {
   /** How deep the box lies that is being filled: what is in it begins at its edge. */
   boxDepth?: number
-  images: ReadonlyMap<string, LoadedImage>
+  images: LoadedImages
 }
 
 type Element = Paragraph | Table
@@ -112,7 +97,10 @@ function codeBlock({ content }: Members): Table {
           .map(item => itemText(membersOf(item)))
           .join('')
   const children = textRuns(code, runLook({ font: fontOf(CODE_FONT), size: 20 }))
-  return boxOf([new Paragraph({ children, spacing: { after: 0, line: 300 } })], 'F5F5F5')
+  return boxOf(
+    [new Paragraph({ children, spacing: { after: 0, line: 300, lineRule: LineRuleType.AUTO } })],
+    'F5F5F5',
+  )
 }
 
 const nameOf = ({ caption, name }: Members) => textOf(name) || textOf(caption)
@@ -127,7 +115,7 @@ function markerOf(type: unknown, props: Members, number: number): string {
 function textParagraph(
   { content, type }: Members,
   props: Members,
-  { boxDepth = 0 }: DocxSource,
+  { boxDepth = 0, images }: DocxSource,
   { depth, isFirst, number, prefix }: Place,
 ): Paragraph {
   const isHeading = type === 'heading'
@@ -144,14 +132,15 @@ function textParagraph(
   const spacing = isHeading
     ? { after: isFirst ? 420 : 180, before: isFirst ? 180 : 420, line: 300 }
     : { after: marker ? 140 : 200, before: isQuote ? 160 : 0, line: 360 }
-  const runs = inlineRuns(content, look)
+  const runs = inlineRuns(content, look, images)
   return paragraphOf(prefix + marker ? [textRun(prefix + marker), ...runs] : runs, {
     ...fill(colorOf(props.backgroundColor, 'background')),
     alignment: alignmentOf(props.textAlignment),
     ...(isQuote && { border: { left: { color: 'BDBDBD', size: 18, space: 8, style: BorderStyle.SINGLE } } }),
     ...(isHeading && { heading: HEADINGS[level - 1]!, keepNext: true }),
     ...(indent > 0 && { indent: { left: indent } }),
-    spacing,
+    // Some programs take it for the height of the line otherwise, and cut off pictures.
+    spacing: { ...spacing, lineRule: LineRuleType.AUTO },
   })
 }
 
@@ -168,17 +157,9 @@ function picture({ id }: Members, props: Members, { images }: DocxSource): Parag
   const image = images.get(textOf(id))
   const name = textOf(props.name)
   if (!image) return new Paragraph(nameOf(props) || '[Image]')
-  const { data, height, type, width } = image
   return new Paragraph({
     alignment: alignmentOf(props.textAlignment),
-    children: [
-      new ImageRun({
-        altText: { description: name, name: name || 'Image', title: name },
-        data,
-        transformation: { height, width },
-        type,
-      }),
-    ],
+    children: [pictureRun(image, name)],
     spacing: { after: 100 },
   })
 }

@@ -84,6 +84,35 @@ test('headings, links, pictures, colours and code are what they are', async () =
   expect(body).not.toContain('</w:tbl><w:tbl>')
 })
 
+test('a picture within a line stands in its place, and one that is not there is told by its name', async () => {
+  const picture = (name: string, href = '') => ({
+    props: { height: 0, href, name, url: `${name}.png`, width: 20 },
+    type: 'inlineImage',
+  })
+  const line = [text('before '), picture('sun'), text(' after')]
+  const cells = [{ content: line, props: {}, type: 'tableCell' }]
+  const { body, lines, links } = await write(
+    [
+      block('heading', line),
+      block('bulletListItem', line),
+      block('table', { rows: [{ cells }], type: 'tableContent' }),
+      block('paragraph', [
+        picture('sun', 'https://example.com/sun'),
+        picture('moon', 'https://example.com/moon'),
+      ]),
+    ],
+    new Map([['20×0 sun.png', { data: PNG, height: 10, type: 'png', width: 20 }]]),
+  )
+  expect(
+    body.match(/before <\/w:t><\/w:r><w:r><w:drawing>.*?<\/w:drawing><\/w:r><w:r>.*? after</g),
+  ).toHaveLength(3)
+  expect(lines.at(-1)).toBe('moon')
+  // Without a rule some programs cut the picture off where the line ends.
+  expect(body).not.toMatch(/w:line="\d+"\/>/)
+  expect(body.match(/<w:hyperlink [^>]*><w:r><w:drawing>/g)).toHaveLength(1)
+  expect(links.match(/example\.com\/(?:sun|moon)"/g)).toHaveLength(2)
+})
+
 test('tables keep widths, spans and header rows; records show names and colours of their options', async () => {
   const cell = (content: string, props = {}) => ({ content: [text(content)], props, type: 'tableCell' })
   const table = {

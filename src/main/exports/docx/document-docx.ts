@@ -1,7 +1,8 @@
 import { Document, Packer, Paragraph } from 'docx'
 import type { DocumentExportSnapshot } from '../../../shared/document/export-snapshot.ts'
-import { convertBlocks, type LoadedImage } from './blocks.ts'
+import { convertBlocks } from './blocks.ts'
 import { FONTS, fontOf, TEXT_COLOR, TEXT_SIZE } from './looks.ts'
+import type { LoadedImages } from './pictures.ts'
 import { withoutMarks } from './written-text.ts'
 import { zipOf } from './zip.ts'
 
@@ -13,7 +14,7 @@ export type DocumentFont = DocumentExportSnapshot['font']
 /** The bytes of a Word file. */
 export function buildDocumentDocx(
   { blocks, font }: { blocks: readonly unknown[]; font: DocumentFont },
-  images: ReadonlyMap<string, LoadedImage>,
+  images: LoadedImages,
 ): Uint8Array {
   const body = convertBlocks(blocks, { images })
   const document = new Document({

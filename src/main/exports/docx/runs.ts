@@ -1,7 +1,9 @@
 import { ExternalHyperlink, type IRunOptions, type ParagraphChild } from 'docx'
+import { pictureKey } from '../../../shared/document/export-snapshot.ts'
 import type { MarkStyle } from '../../../shared/document/index.ts'
 import { isRecord, membersOf } from '../../../shared/unknown-values.ts'
 import { CODE_FONT, colorOf, fill, fontOf, LINK_COLOR, TEXT_COLOR, TEXT_SIZE } from './looks.ts'
+import { type LoadedImages, pictureRun } from './pictures.ts'
 import { runLook, textRun } from './written-text.ts'
 
 export type Members = Record<string, unknown>
@@ -25,17 +27,20 @@ export function textRuns(text: string, look: string): ParagraphChild[] {
   return text.split(/\r?\n/).map((line, index) => textRun(line, look, index > 0))
 }
 
-export function inlineRuns(content: unknown, base: BaseLook): ParagraphChild[] {
+export function inlineRuns(content: unknown, base: BaseLook, images: LoadedImages): ParagraphChild[] {
   const items = typeof content === 'string' ? [{ text: content, type: 'text' }] : listOf(content)
   return items.filter(isRecord).flatMap(item => {
-    if (item.type !== 'link') return styledRuns(item, base)
-    const runs = inlineRuns(item.content, { ...base, color: LINK_COLOR, underline: true })
-    const link = textOf(item.href)
+    const props = membersOf(item.props)
+    const link = textOf(item.href) || textOf(props.href)
+    const look = link ? { ...base, color: LINK_COLOR, underline: true } : base
+    const image = item.type === 'inlineImage' && images.get(pictureKey(props))
+    let runs = image ? [pictureRun(image, textOf(props.name))] : styledRuns(item, look)
+    if (item.type === 'link') runs = inlineRuns(item.content, look, images)
     return isWebLink(link) ? [new ExternalHyperlink({ children: runs, link })] : runs
   })
 }
 
-/** What an item reads as. A picture or a formula within a line is told by its name. */
+/** What an item reads as. A formula within a line is told by its source, a picture that isn't there by its name. */
 export function itemText({ props, text }: Members): string {
   const { caption, expression, name } = membersOf(props)
   return textOf(text) || textOf(expression) || textOf(name) || textOf(caption)

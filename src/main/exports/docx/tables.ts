@@ -19,6 +19,7 @@ import {
   TABLE_TEXT_SIZE,
   TEXT_COLOR,
 } from './looks.ts'
+import type { LoadedImages } from './pictures.ts'
 import { inlineRuns, listOf, type Members, textRuns } from './runs.ts'
 import { paragraphOf, runLook } from './written-text.ts'
 
@@ -44,7 +45,11 @@ export function boxOf(children: (Paragraph | Table)[], color: string, top = 160,
 }
 
 /** A table of the text. Nothing for one without cells. */
-export function documentTable({ content }: Members): Table | undefined {
+export function documentTable(
+  { content }: Members,
+  _: Members,
+  { images }: { images: LoadedImages },
+): Table | undefined {
   const { columnWidths: widths, headerRows, rows: given } = membersOf(content)
   const rows = listOf(given).map(row => listOf(membersOf(row).cells).map(readCell))
   const columnCount = Math.max(0, ...rows.map(cells => cells.reduce((sum, { span }) => sum + span, 0)))
@@ -70,7 +75,7 @@ export function documentTable({ content }: Members): Table | undefined {
           const alignment = alignmentOf(props.textAlignment)
           return new TableCell({
             ...fill(ground ?? (isHeader ? HEADER_FILL : undefined)),
-            children: [paragraphOf(inlineRuns(inline, look), { alignment, spacing: { after: 0 } })],
+            children: [paragraphOf(inlineRuns(inline, look, images), { alignment, spacing: { after: 0 } })],
             ...(span > 1 && { columnSpan: span }),
             margins: CELL_MARGINS,
             ...(rowSpan > 1 && { rowSpan }),

@@ -2,12 +2,12 @@ import {
   type DocumentExportImage,
   type DocumentExportSnapshot,
   exportHindrance,
+  pictureKey,
 } from '../../../shared/document/export-snapshot.ts'
 import { uploadLongText } from '../../surface/stored-text.ts'
+import type { BlockRecord } from '../blocks/block-record.ts'
 import type { DocumentFont } from '../document-look.ts'
 import type { DocumentEditor } from '../document-schema.ts'
-
-type Block = DocumentEditor['document'][number]
 
 const MAX_WIDTH = 640
 const IMAGE_TIME_MS = 15_000
@@ -23,15 +23,17 @@ export async function buildDocumentExportSnapshot(
   const hindrance = exportHindrance(document.length, text)
   if (hindrance) throw new Error(hindrance)
   const images = await Promise.all(
-    imageBlocksOf(document).map(async ({ id, props }): Promise<[string, DocumentExportImage][]> => {
-      try {
-        const fileUrl = (await resolveFileUrl?.(props.url)) ?? props.url
-        return [[id, { fileUrl, ...(await measure(fileUrl, props.previewWidth)) }]]
-      } catch {
-        // Its name stands in its place.
-        return []
-      }
-    }),
+    [...picturesOf(document as unknown as BlockRecord[])].map(
+      async ([key, { height, url, width }]): Promise<[string, DocumentExportImage][]> => {
+        try {
+          const fileUrl = (await resolveFileUrl?.(url)) ?? url
+          return [[key, { fileUrl, ...(await measure(fileUrl, width, height)) }]]
+        } catch {
+          // Its name stands in its place.
+          return []
+        }
+      },
+    ),
   )
   const blocksUrl = text.length > MAX_CALL_LENGTH ? await uploadLongText(text) : undefined
   const blocks = blocksUrl === undefined ? { blocks: text } : { blocksUrl }
@@ -53,19 +55,29 @@ function withoutUsual(this: { type?: string }, key: string, value: unknown): unk
   return isUsual || (key === 'children' && Array.isArray(value) && value.length === 0) ? undefined : value
 }
 
-interface ImageBlock {
-  id: string
-  props: { previewWidth?: number; url: string }
+interface Picture {
+  height?: number
+  url: string
+  width?: number
 }
 
-function imageBlocksOf(blocks: readonly Block[]): ImageBlock[] {
-  return blocks.flatMap(block => {
-    const isShown = block.type === 'image' && block.props.url && block.props.showPreview !== false
-    return [...(isShown ? [block as unknown as ImageBlock] : []), ...imageBlocksOf(block.children)]
-  })
+/** By their keys in the snapshot. */
+function picturesOf(blocks: readonly BlockRecord[], found = new Map<string, Picture>()) {
+  for (const { children, content, id, props, type } of blocks) {
+    if (type === 'image' && props.url && props.showPreview !== false) {
+      const { previewWidth: width, url } = props as { previewWidth: number; url: string }
+      found.set(id, { url, width })
+    }
+    const cells = Array.isArray(content) ? [{ content }] : (content?.rows.flatMap(row => row.cells) ?? [])
+    for (const item of cells.flatMap(cell => cell.content)) {
+      if (item.type === 'inlineImage' && item.props.url) found.set(pictureKey(item.props), item.props)
+    }
+    picturesOf(children, found)
+  }
+  return found
 }
 
-async function measure(address: string, wanted: number | undefined) {
+async function measure(address: string, width?: number, height?: number) {
   const image = new Image()
   await new Promise<void>((resolve, reject) => {
     const fail = () => reject(new Error('The picture could not be loaded.'))
@@ -74,11 +86,14 @@ async function measure(address: string, wanted: number | undefined) {
     image.addEventListener('error', fail)
     image.src = address
   })
-  return printedSize({ height: image.naturalHeight, width: image.naturalWidth }, wanted)
+  return printedSize({ height: image.naturalHeight, width: image.naturalWidth }, width, height)
 }
 
-/** No wider than the page, in the picture's own proportions. */
-export function printedSize(natural: { height: number; width: number }, wanted: number | undefined) {
-  const width = Math.min(MAX_WIDTH, wanted || natural.width)
-  return { height: Math.max(1, Math.round((width * natural.height) / natural.width)), width }
+/** No wider than the page. What isn't said follows from the picture's own proportions. */
+export function printedSize(natural: { height: number; width: number }, width = 0, height = 0) {
+  const ratio = natural.height / natural.width
+  const wanted = width || (height ? height / ratio : natural.width)
+  const scale = Math.min(1, MAX_WIDTH / wanted)
+  const sized = (length: number) => Math.max(1, Math.round(length * scale))
+  return { height: sized(height || wanted * ratio), width: sized(wanted) }
 }
