@@ -2,14 +2,24 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import {
   Bookmark,
+  DeletedTextRun,
   Document,
   ExternalHyperlink,
   Footer,
+  FootnoteReferenceRun,
+  Math as Formula,
   HeadingLevel,
+  ImageRun,
+  InsertedTextRun,
   InternalHyperlink,
+  MathFraction,
+  MathRun,
+  NoBreakHyphen,
   Packer,
   PageNumber,
   Paragraph,
+  SimpleField,
+  Textbox,
   TextRun,
 } from 'docx'
 import ExcelJS from 'exceljs'
@@ -53,12 +63,49 @@ const report = (title: string): Promise<Buffer> =>
     }),
   )
 
+const DOT = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+)
+
+/** What the kit that draws documents leaves out, or fails at, by itself. */
+function form(): Promise<Buffer> {
+  const change = { author: 'Ada', date: '2026-01-02T03:04:05Z', id: 1 }
+  const half = new MathFraction({ denominator: [new MathRun('2')], numerator: [new MathRun('1')] })
+  const line = [
+    new TextRun({ children: ['Call 555', new NoBreakHyphen(), '1234, room '] }),
+    new SimpleField('SEQ Room', '7'),
+    new DeletedTextRun({ ...change, text: ' today' }),
+    new InsertedTextRun({ ...change, text: ' tomorrow' }),
+    new FootnoteReferenceRun(1),
+  ]
+  return Packer.toBuffer(
+    new Document({
+      footnotes: { 1: { children: [new Paragraph({ children: [new Formula({ children: [half] })] })] } },
+      sections: [
+        {
+          children: [
+            new Textbox({ children: [new Paragraph('In a box')], style: { height: '20pt', width: '90pt' } }),
+            new Paragraph({ children: line }),
+            new Paragraph({
+              children: [new ImageRun({ data: DOT, transformation: { height: 9, width: 9 }, type: 'png' })],
+            }),
+          ],
+        },
+      ],
+    }),
+  )
+}
+
 async function budget(): Promise<Buffer> {
   const workbook = new ExcelJS.Workbook()
   const sheet = workbook.addWorksheet('Budget')
   sheet.addRow(['Hall', 1234.5])
-  sheet.getCell('B1').numFmt = '#,##0.00 €'
+  sheet.getCell('B1').numFmt = sheet.getCell('D1').numFmt = '#,##0.00 €'
   sheet.getCell('C1').value = { hyperlink: "#'The guests'!B300", text: 'who comes' }
+  sheet.getCell('D1').value = 12_345_678.9
+  sheet.getColumn(4).width = 6
+  sheet.getCell('E1').value = { formula: 'SUM(B1:D1)' }
   for (let row = 2; row <= 5000; row++) sheet.addRow([`Row ${row}`])
   const guests = workbook.addWorksheet('The guests')
   guests.addRow(['Ada'])
@@ -72,7 +119,18 @@ async function talk(): Promise<Buffer> {
     { text: 'Welcome to ' },
     { options: { hyperlink: { url: 'https://example.com/b' } }, text: 'us' },
   ]
-  presentation.addSlide().addText(text, { h: 1, w: 5, x: 1, y: 1 })
+  const slide = presentation.addSlide()
+  slide.addText(text, { h: 1, w: 5, x: 1, y: 1 })
+  slide.addText('More than there is room for. '.repeat(9), {
+    fit: 'shrink',
+    fontSize: 30,
+    h: 1,
+    w: 4,
+    x: 1,
+    y: 2,
+  })
+  slide.addImage({ data: `image/png;base64,${DOT.toString('base64')}`, h: 1, w: 1, x: 7, y: 1 })
+  slide.slideNumber = { x: 1, y: 4 }
   return (await presentation.write({ outputType: 'nodebuffer' })) as Buffer
 }
 
@@ -80,6 +138,7 @@ test('Office files show for reading, follow what others save, and run nothing', 
   const { folder, page } = await shared.open({
     files: {
       'budget.xlsx': await budget(),
+      'form.docx': await form(),
       'damaged.docx': 'PK\x03\x04 and nothing that follows',
       'locked.xlsx': Buffer.from('d0cf11e0a1b11ae10000000000000000', 'hex'),
       'report.docx': await report('Chapter'),
@@ -103,12 +162,29 @@ test('Office files show for reading, follow what others save, and run nothing', 
   await first.getByText('Page 2 of 6').waitFor()
   await expect.poll(() => paper.evaluate(element => element.scrollTop)).toBe(1500)
 
+  await show('form.docx')
+  await frame('form.docx').getByText('In a box').waitFor()
+  await frame('form.docx').getByText('Call 555‑1234, room 7 tomorrow').waitFor()
+  await frame('form.docx').locator('mfrac').waitFor()
+  const isPicture = (name: string) =>
+    frame(name)
+      .locator('img')
+      .evaluate(picture => getComputedStyle(picture).content.startsWith('url("data:image/png;base64,iVBOR'))
+  expect(await isPicture('form.docx')).toBe(true)
+
   await show('talk.pptx')
   await frame('talk.pptx').getByText('Welcome').waitFor()
+  await frame('talk.pptx').getByText('1', { exact: true }).waitFor()
+  const shrunk = frame('talk.pptx').getByText('More than there is room for.')
+  expect(await isPicture('talk.pptx')).toBe(true)
+  expect(await shrunk.evaluate(text => text.scrollHeight - text.clientHeight)).toBe(0)
 
   await show('budget.xlsx')
   const sheet = page.getByRole('region', { name: 'budget.xlsx, Budget' })
   await sheet.getByText('1,234.50 €').waitFor()
+  // A number that is cut off would read as another one, and a formula that nobody has computed has no result.
+  expect(await sheet.getByTitle('12,345,678.90 €').textContent()).toMatch(/^#+$/)
+  await sheet.getByText('=SUM(B1:D1)').waitFor()
   expect(await sheet.getByText(/^Row \d+$/).count()).toBeLessThan(100)
   await sheet.focus()
   await page.keyboard.press('End')

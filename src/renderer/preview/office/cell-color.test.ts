@@ -6,12 +6,14 @@ const palette = paletteOf(
 )
 
 it.each([
-  [{ argb: 'FFDDEBF7' }, '#DDEBF7'],
-  [{ theme: 1 }, '#000000'],
-  [{ theme: 4, tint: 0.7999 }, 'color-mix(in srgb, white 80%, #4F81BD)'],
-  [{ theme: 4, tint: -0.25 }, 'color-mix(in srgb, black 25%, #4F81BD)'],
-  [{ theme: 7 }, undefined],
-  [{ argb: 'red;}' }, undefined],
+  [{ rgb: 'FFDDEBF7' }, '#DDEBF7'],
+  [{ theme: '1' }, '#000000'],
+  [{ theme: '4', tint: '0.7999' }, 'color-mix(in srgb, white 80%, #4F81BD)'],
+  [{ theme: '4', tint: '-0.25' }, 'color-mix(in srgb, black 25%, #4F81BD)'],
+  [{ theme: '7' }, undefined],
+  [{ rgb: 'red;}' }, undefined],
+  [{ indexed: '10' }, '#FF0000'],
+  [{ indexed: '64' }, undefined],
   [undefined, undefined],
 ])('%j is shown as %s', (color, shown) => {
   expect(cellColor(color, palette)).toBe(shown)

@@ -1,3 +1,5 @@
+import { formatColor } from 'numfmt'
+
 /** The colours that cells count, in their order. */
 const PALETTE = [
   ...['lt1', 'dk1', 'lt2', 'dk2'],
@@ -15,13 +17,21 @@ export function paletteOf(theme = ''): (string | undefined)[] {
   })
 }
 
+/** The colours that old workbooks count are those of number formats, which begin later. */
+const countedColor = (index: number) =>
+  index < 64 ? formatColor(`[Color ${index < 8 ? index + 1 : index - 7}]0`, 1)?.toString() : undefined
+
 /** As CSS has it. Of a theme's colour a cell may take a lighter or darker shade. */
 export function cellColor(
-  color: { argb?: string; theme?: number; tint?: number } | undefined,
+  { indexed, rgb = '', theme, tint = '0' }: Record<string, string | undefined> = {},
   palette: readonly (string | undefined)[],
 ): string | undefined {
-  const { argb = '', theme = -1, tint = 0 } = color ?? {}
-  const base = /^[0-9a-f]{8}$/i.test(argb) ? `#${argb.slice(2)}` : palette[theme]
-  if (!base || !tint) return base
-  return `color-mix(in srgb, ${tint > 0 ? 'white' : 'black'} ${Math.round(Math.abs(tint) * 100)}%, ${base})`
+  const base = /^(?:[0-9a-f]{2})?[0-9a-f]{6}$/i.test(rgb)
+    ? `#${rgb.slice(-6)}`
+    : indexed
+      ? countedColor(Number(indexed))
+      : palette[Number(theme)]
+  const shade = Math.round(Number(tint) * 100)
+  if (!base || !shade) return base
+  return `color-mix(in srgb, ${shade > 0 ? 'white' : 'black'} ${Math.abs(shade)}%, ${base})`
 }

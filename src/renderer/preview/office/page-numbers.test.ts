@@ -1,41 +1,26 @@
 import { expect, it } from 'vitest'
-import { markPageNumbers, writePageNumbers } from './page-numbers.ts'
+import { writePageNumbers } from './page-numbers.ts'
+import { restoreText } from './word-text.ts'
 
-const run = (text: string) => ({ children: [{ text, type: 'text' }], type: 'run' })
-const field = (...children: object[]) => ({ children, fieldRun: true, type: 'run' })
-const char = (charType: string) => ({ charType })
+const run = (content: string) => `<w:r>${content}</w:r>`
+const text = (words: string) => `<w:t>${words}</w:t>`
+const edge = (type: string) => `<w:fldChar w:fldCharType="${type}"/>`
+const code = (name: string) => `<w:instrText>${name}</w:instrText>`
 
 it('the pages of a document are counted, whatever number the file was saved with', () => {
-  const line = {
-    children: [
-      run('Page '),
-      ...[
-        field(char('begin')),
-        field({ text: ' PAGE ' }),
-        field(char('separate')),
-        run('7'),
-        field(char('end')),
-      ],
-      run(' of '),
-      field(char('begin'), { text: 'NUMPAGES' }, char('separate'), char('end')),
-      run(', '),
-      ...[
-        field(char('begin')),
-        field({ text: 'DATE' }),
-        field(char('separate')),
-        run('May'),
-        field(char('end')),
-      ],
-    ],
-  }
-  markPageNumbers({ children: [line] })
-  const shown = line.children.filter(child => !('fieldRun' in child && child.fieldRun))
-  const text = shown.map(({ children: [first] }) => (first as { text: string }).text).join('')
+  const runs = [
+    run(text('Page ')),
+    ...[run(edge('begin')), run(code(' PAGE ')), run(edge('separate')), run(text('7')), run(edge('end'))],
+    run(text(' of ') + edge('begin') + code('NUMPAGES') + edge('end')),
+    `<w:fldSimple w:instr=" PAGE ">${run(text('7'))}</w:fldSimple>`,
+    run(`${text(', ')}${edge('begin')}${code('DATE')}${edge('separate')}${text('May')}${edge('end')}`),
+  ]
+  const footer = restoreText(`<w:ftr xmlns:w="urn:w">${runs.join('')}</w:ftr>`).replaceAll(/<[^>]+>/g, '')
   const pages = [0, 1].map(() => {
     const page = document.createElement('section')
-    page.innerHTML = `<footer>${text}</footer>`
+    page.innerHTML = `<footer>${footer}</footer>`
     return page
   })
   writePageNumbers(pages)
-  expect(pages.map(page => page.textContent)).toEqual(['Page 1 of 2, May', 'Page 2 of 2, May'])
+  expect(pages.map(page => page.textContent)).toEqual(['Page 1 of 21, May', 'Page 2 of 22, May'])
 })

@@ -1,4 +1,6 @@
 import { isWebLink } from './paper.ts'
+import { restoreColors, themeColors } from './slide-colors.ts'
+import { restoreText } from './slide-text.ts'
 
 /** They hold the places of links while the kit writes the text of a slide. No text has them. */
 const [START, MIDDLE, END] = ['\ufdd0', '\ufdd1', '\ufdd2']
@@ -26,7 +28,8 @@ const fileName = (path: string | undefined) => path?.slice(path.lastIndexOf('/')
 
 /**
  * The kit that draws slides drops their links. It reads each slide, and then the addresses that belong to it, with a
- * parser that it is given: this one marks what is linked, and `restore` makes links of the marks.
+ * parser that it is given: this one marks what is linked, and `restore` makes links of the marks. On the way it mends the
+ * text and the colours that the kit would get wrong.
  */
 export class SlideLinks {
   /** What the links say besides their text. */
@@ -37,6 +40,7 @@ export class SlideLinks {
   /** For each slide, links on whole pictures and shapes. */
   readonly #areas: string[] = []
   #slide: Document | undefined
+  #theme: ReadonlyMap<string, string> = new Map()
 
   parseFromString(xml: string, type: string): Document {
     const parsed = new DOMParser().parseFromString(xml, type as DOMParserSupportedType)
@@ -54,6 +58,11 @@ export class SlideLinks {
       const slides = [...this.#presentation.getElementsByTagNameNS('*', 'sldId')]
       this.#files = slides.map(slide => fileName(targets.get(slide.getAttribute('r:id'))))
       this.#presentation = undefined
+    }
+    if (localName === 'theme') this.#theme = themeColors(parsed)
+    if (/^sld(?:Layout|Master)?$/.test(localName)) {
+      restoreText(parsed, this.#areas.length)
+      restoreColors(parsed, this.#theme)
     }
     return parsed
   }
