@@ -311,6 +311,47 @@ test('in a note, cells are copied and taken back as in a file of their own', asy
   expect(read()).toContain('After.')
 })
 
+test.each(['a table', 'a note'])('in %s a chosen cell is copied and cut, whatever it holds', async place => {
+  const site = JSON.stringify({
+    items: [{ id: 'link', name: 'Shop', type: 'link', url: 'https://a.example/' }],
+  })
+  const kept: Cells = { Count: 4, Done: true, Due: '2027-05-14', Name: 'Anna', Site: site, Stage: 'Open' }
+  const table = tableOf(
+    [
+      field('Name', 'text'),
+      STAGE,
+      { ...STAGE, id: 'Tags', name: 'Tags', type: 'multi-select' },
+      field('Count', 'number'),
+      field('Due', 'date'),
+      field('Who', 'person'),
+      field('Site', 'link'),
+      field('Done', 'boolean'),
+    ],
+    [{ ...kept, Tags: ['Open'], Who: 'Eve' }, {}],
+  )
+  const note = `Before.\n\n\`\`\`multitable\n${JSON.stringify(table)}\n\`\`\`\n\nAfter.\n`
+  const file = JSON.stringify({ document: table, type: 'table', version: 1 })
+  const isNote = place === 'a note'
+  const name = isNote ? 'Plan.md' : 'Plan.table'
+  const { page, read } = await openFiles({ [name]: isNote ? note : file }, name)
+  const texts = (row: number) => page.locator(`[data-multi-table-cell^="row-${row}:"]`).allInnerTexts()
+  const before = await texts(1)
+  for (const { id } of table.fields) {
+    // Words that are still marked in the text are none of the cell's.
+    if (isNote) await page.getByText('After.').dblclick()
+    await cell(page, id).click()
+    await page.keyboard.press('Control+x')
+    await cell(page, id, 2).click()
+    await page.keyboard.press('Control+v')
+  }
+  await expect.poll(() => texts(2)).toEqual(before)
+  await page.keyboard.press('Control+c')
+  await cell(page, 'Name').click()
+  await page.keyboard.press('Control+v')
+  await expect.poll(async () => (await texts(1)).map(text => text.trim()).filter(Boolean)).toEqual(['true'])
+  if (isNote) await expect.poll(read).toMatch(/^Before\.\n[\s\S]*\nAfter\.\n$/)
+})
+
 test('a title that another file has gives way to the name of the own one', async () => {
   const file = JSON.stringify({ document: tableOf([field('Name', 'text')], [{}]), type: 'table', version: 1 })
   const { page, read } = await openFiles({ 'Other.table': file, 'Plan.table': file }, 'Plan.table')

@@ -125,12 +125,7 @@ test('words that are marked in a cell are copied as long as it is the selected o
   const clipboardData = { setData: () => undefined }
   const copied = rows.map(rowId => {
     editor.selectCell({ fieldId: 'field-text', rowId })
-    return copyCells(editor, {
-      clipboardData,
-      preventDefault: () => undefined,
-      target,
-      type: 'copy',
-    } as never)
+    return copyCells(editor, { clipboardData, type: 'copy' } as never, target)
   })
   expect(copied).toEqual([false, true])
 })
