@@ -1,5 +1,5 @@
-import { beforeEach, expect, test } from 'vitest'
-import { dropStrayPresses } from './stray-presses.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { dropStrayPresses, MISSED_PRESS } from './stray-presses.ts'
 
 dropStrayPresses(window)
 let clicks: string[]
@@ -92,4 +92,13 @@ test.each<[string, (() => void)[], string[]]>([
 ])('a press is for %s', (_, deeds, pressed) => {
   for (const deed of deeds) deed()
   expect(clicks).toEqual(pressed)
+})
+
+test('what was pressed instead hears of it', () => {
+  const hear = vi.fn()
+  document.body.addEventListener(MISSED_PRESS, ({ target }) => hear((target as Element).id))
+  press('two')
+  wait(900)
+  press('two')
+  expect(hear.mock.calls).toEqual([['two']])
 })

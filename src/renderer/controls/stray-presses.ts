@@ -8,6 +8,8 @@ const CLOSING =
 export const TEXT_FIELDS = 'input, textarea, [contenteditable]:not([contenteditable="false"])'
 /** Keys that choose, send or delete. The others, as the arrow keys, are meant to go on from one thing to the next. */
 export const DECIDING_KEYS = ['Enter', ' ', 'Delete', 'Backspace']
+/** Told to what a press was dropped on that had been aimed at something else: so is what is typed behind it. */
+export const MISSED_PRESS = 'corvana:missed-press'
 /** Who presses again later has seen what lies there by then. Systems take that for a double click for longer. */
 const DOUBLE_CLICK_MS = 300
 const DOUBLE_CLICK_PX = 10
@@ -85,6 +87,7 @@ export function dropStrayPresses(page: Window): void {
       press = { begunOn, control, isAnew, isMissed, isNear, sendsForm, time, x, y }
       // A dialog that the first one has opened would close again: this is beside it.
       if (isMissed || (begunOn !== NOTHING && control === NOTHING)) drop(event)
+      if (isMissed) event.target?.dispatchEvent(new Event(MISSED_PRESS, { bubbles: true }))
     },
     true,
   )

@@ -2,6 +2,7 @@ import { PlusIcon } from 'lucide-react'
 import { type PointerEvent, type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import type { MultiTableField, MultiTableRow, MultiTableView } from '../../shared/multi-table/index.ts'
 import { cn } from '../controls/cn.ts'
+import { MISSED_PRESS } from '../controls/stray-presses.ts'
 import { fileDropEvents } from './cells/file-drop.ts'
 import { ColumnDrag } from './column-drag.ts'
 import { type GridWidths, SELECT_COLUMN_WIDTH } from './column-widths.ts'
@@ -80,6 +81,7 @@ export function GridView(props: GridViewProps) {
   )
   const focus = useGridFocus(scrollAreaRef, state, openCell)
   useClipboard(editor, scrollAreaRef)
+  useMissedPresses(editor, scrollAreaRef)
   const addButtonRef = useNewRecordInView(rows, state)
   useNewFieldInView(scrollAreaRef, fields.length, props.showsNewFields)
   const [drop] = useState(() => fileDropEvents(editor))
@@ -243,6 +245,20 @@ function useClipboard(editor: TableEditor, scrollAreaRef: RefObject<HTMLElement 
     return () => {
       for (const type of types) document.removeEventListener(type, hear, true)
     }
+  }, [editor, scrollAreaRef])
+}
+
+/** Who has missed a cell means none of the others. As behind Escape, letters are for none, and arrow keys go on from there. */
+function useMissedPresses(editor: TableEditor, scrollAreaRef: RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    const scrollArea = scrollAreaRef.current
+    const leave = () => {
+      const cell = scrollArea?.querySelector<HTMLElement>('[data-multi-table-cell][tabindex="0"]')
+      cell?.focus({ preventScroll: true })
+      editor.commitAndClearSelection()
+    }
+    scrollArea?.addEventListener(MISSED_PRESS, leave)
+    return () => scrollArea?.removeEventListener(MISSED_PRESS, leave)
   }, [editor, scrollAreaRef])
 }
 
