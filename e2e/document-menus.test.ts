@@ -56,6 +56,26 @@ test('"/" lists what can be inserted, and the keyboard chooses', async () => {
   expect(await menu.count()).toBe(0)
 })
 
+test('"/" inserts what the mouse has gone to, also where the list is cut off', async () => {
+  const { editor, page, saved } = await openFile('# Plan\n\nOne.\n')
+  await newLine(page, editor.getByText('One.'))
+  await page.keyboard.type('/')
+  const menu = page.getByRole('listbox', { name: 'Insert a block' })
+  await menu.getByRole('option').first().waitFor()
+  const { height, width, x, y } = (await menu.boundingBox())!
+  const [left, low] = [x + width / 2, y + height - 12]
+  await page.mouse.move(left, y + height / 2)
+  const name = await page.evaluate(
+    ([x, y]) => document.elementFromPoint(x!, y!)?.closest('[role=option]')?.textContent,
+    [left, low],
+  )
+  await page.mouse.move(left, low, { steps: 8 })
+  await expect.poll(() => menu.getByRole('option', { selected: true }).textContent()).toBe(name)
+  await page.mouse.click(left, low)
+  await page.keyboard.type('Said')
+  await expect.poll(saved).toContain('> Said')
+})
+
 test('selected words get their look from the menu beside them', async () => {
   const { editor, page, saved } = await openFile('# Plan\n\nOneword\n')
   await editor.getByText('Oneword').dblclick()

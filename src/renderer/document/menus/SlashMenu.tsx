@@ -102,8 +102,10 @@ export function DocumentSlashMenu() {
 const itemsFor = (query: string, items: readonly SlashMenuItem[]) =>
   filterSuggestionItems(items as never, query) as unknown as SlashMenuItem[]
 
+const rowId = (place: number) => `bn-suggestion-menu-item-${place}`
+
 /** Keeps the row with its neighbours in view, and moves nothing but the list. */
-function scrollToRow(list: HTMLElement, row: HTMLElement): void {
+function scrollToRow(list: HTMLElement, row: Element): void {
   const [frame, box] = [list.getBoundingClientRect(), row.getBoundingClientRect()]
   if (box.top < frame.top + ROW_MARGIN) list.scrollTop += box.top - frame.top - ROW_MARGIN
   else if (box.bottom > frame.bottom - ROW_MARGIN) list.scrollTop += box.bottom - frame.bottom + ROW_MARGIN
@@ -124,10 +126,10 @@ function SlashMenuList({ items, loadingState, onItemClick }: SuggestionMenuProps
     () => list.current,
   )
   useEffect(() => sideMenu.hideMenuIfNotFrozen(), [sideMenu])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the first of other rows is marked
   useLayoutEffect(() => {
-    const row = list.current?.querySelector<HTMLElement>('[data-corvana-slash-menu-active]')
-    if (list.current && row) scrollToRow(list.current, row)
-  })
+    list.current?.scrollTo({ top: 0 })
+  }, [items])
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
       if (event.isComposing || !editor.domElement?.contains(event.target as Element)) return
@@ -137,7 +139,11 @@ function SlashMenuList({ items, loadingState, onItemClick }: SuggestionMenuProps
     }
     const handleKey = ({ altKey, code, ctrlKey, key, metaKey }: KeyboardEvent): boolean => {
       const move = (to: number) => {
-        setChosen({ index: Math.max(0, Math.min(items.length - 1, to)), items })
+        const next = Math.max(0, Math.min(items.length - 1, to))
+        setChosen({ index: next, items })
+        // A row that the pointer marks stays below it.
+        const row = list.current?.querySelector(`#${rowId(next)}`)
+        if (row) scrollToRow(list.current!, row)
         return true
       }
       if (altKey && !ctrlKey && !metaKey) {
@@ -197,7 +203,7 @@ function SlashMenuList({ items, loadingState, onItemClick }: SuggestionMenuProps
                   className={cn(menuItemClass, 'w-full [&>svg[fill=currentColor]]:stroke-0')}
                   data-corvana-slash-menu-active={place === index || undefined}
                   data-highlighted={place === index || undefined}
-                  id={`bn-suggestion-menu-item-${place}`}
+                  id={rowId(place)}
                   role="option"
                   tabIndex={-1}
                   type="button"
