@@ -1,11 +1,13 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { dropStrayPresses, MISSED_PRESS } from './stray-presses.ts'
 
 dropStrayPresses(window)
 let clicks: string[]
 let time = 0
 
+afterEach(() => vi.restoreAllMocks())
 beforeEach(() => {
+  vi.spyOn(performance, 'now').mockImplementation(() => time)
   clicks = []
   document.body.innerHTML = `
     <ul><li><button id="one"></button></li><li><button id="two"></button></li><li><button id="three"></button></li></ul>
@@ -20,9 +22,9 @@ beforeEach(() => {
 })
 
 const mouse = { bubbles: true, cancelable: true, clientX: 5, pointerType: 'mouse' }
-function send(type: string, at: string, more: PointerEventInit = {}): void {
+function send(type: string, at: string, more: PointerEventInit = {}, timeStamp = time): void {
   const event = new PointerEvent(type, { ...mouse, ...more })
-  Object.defineProperty(event, 'timeStamp', { value: time })
+  Object.defineProperty(event, 'timeStamp', { value: timeStamp })
   const element = document.getElementById(at)!
   const target = type === 'scroll' ? element.closest('ul')! : element
   target.dispatchEvent(event)
@@ -85,6 +87,11 @@ test.each<[string, (() => void)[], string[]]>([
       () => press('one'),
     ],
     ['one'],
+  ],
+  [
+    'what Enter has brought, which an input method tells with the time of an earlier one',
+    [() => send('keydown', 'one', {}, 0), () => come('two'), () => press('two')],
+    ['two'],
   ],
   ['what stands in another list, which he has opened', [() => press('other')], ['other']],
   ['what lies under a finger', [() => press('two', 'two', { clientX: 6, pointerType: 'touch' })], ['two']],

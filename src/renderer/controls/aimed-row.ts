@@ -49,8 +49,9 @@ export function followAim(page: Window): (press: PointerEvent) => boolean {
     place = { x, y }
     broughtAt = -Infinity
   }
-  const noteDeed = ({ timeStamp }: Event, takes = NOTICE_MS) => {
-    deedAt = timeStamp
+  const noteDeed = (takes = NOTICE_MS) => {
+    // Under Linux an input method gives each Enter the time of the first one.
+    deedAt = performance.now()
     patience = takes
   }
 
@@ -58,10 +59,10 @@ export function followAim(page: Window): (press: PointerEvent) => boolean {
   page.addEventListener('pointerover', meet, true)
   page.addEventListener('pointermove', event => event.pointerType === 'mouse' && aim(event), true)
   for (const type of ['dragend', 'keydown', 'wheel'])
-    page.addEventListener(type, event => noteDeed(event), { capture: true, passive: true })
-  page.addEventListener('pointerup', event => noteDeed(event, patience), true)
+    page.addEventListener(type, () => noteDeed(), { capture: true, passive: true })
+  page.addEventListener('pointerup', () => noteDeed(patience), true)
   // A small window lay over this one.
-  page.addEventListener('focus', event => noteDeed(event, CHANGE_MS))
+  page.addEventListener('focus', () => noteDeed(CHANGE_MS))
   page.addEventListener(
     'scroll',
     ({ target, timeStamp }) => {
@@ -97,7 +98,7 @@ export function followAim(page: Window): (press: PointerEvent) => boolean {
     pressed = !isMissed && target ? new WeakRef(target) : undefined
     // He has seen by now what lies there.
     aim(press)
-    noteDeed(press, target?.closest(CHANGING) ? CHANGE_MS : NOTICE_MS)
+    noteDeed(target?.closest(CHANGING) ? CHANGE_MS : NOTICE_MS)
     return isMissed
   }
 }

@@ -6,7 +6,7 @@ const other = document.createElement('textarea')
 
 /** The keys that are taken, of all that are typed at these times after something has gone. */
 function taken(departure: Departure, keys: [at: number, key: string][], at: Element | undefined = other) {
-  return keys.filter(([timeStamp, key]) => departure.takes({ key, timeStamp }, at)).map(([, key]) => key)
+  return keys.filter(([now, key]) => departure.takes(key, at, now)).map(([, key]) => key)
 }
 
 test('who has closed something decides nothing in what comes before he has seen it, but writes on there', () => {

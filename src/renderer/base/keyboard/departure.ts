@@ -31,15 +31,16 @@ export class Departure {
 
   /**
    * Whether a key that was typed was meant for what has gone. Who has closed it himself writes on in what comes, but Enter
-   * would send what is half written there. A word that was cut off lasts until he pauses. `at` has the keyboard.
+   * would send what is half written there. A word that was cut off lasts until he pauses. `at` has the keyboard. `now` is no
+   * time of the key's own: under Linux an input method gives each Enter that of the first one.
    */
-  takes({ key, timeStamp }: Pick<KeyboardEvent, 'key' | 'timeStamp'>, at: Element | undefined): boolean {
+  takes(key: string, at: Element | undefined, now: number): boolean {
     const isInWord = this.#cutOffIn !== undefined
     // The chat beside a group stays when one of its Tasks goes.
     const isOver = isInWord ? at === this.#cutOffIn : !DECIDING_KEYS.includes(key)
     if (isOver) this.end()
-    if (this.unnoticedFor(timeStamp) === 0) return false
-    if (isInWord) this.#since = timeStamp
+    if (this.unnoticedFor(now) === 0) return false
+    if (isInWord) this.#since = now
     return true
   }
 }

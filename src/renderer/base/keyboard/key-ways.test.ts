@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { keepKey } from '../early-keys.ts'
-import { takerOfKey } from './key-ways.ts'
+import { isLate, takerOfKey } from './key-ways.ts'
+import { departure } from './memory.ts'
 import { addTaker, keysWaiting } from './owner.ts'
 
 beforeEach(() => {
@@ -60,4 +61,16 @@ test('no key overtakes those that wait', () => {
   keepKey('a', null)
   expect(takerOfKey(press, at)).toBe(null)
   keysWaiting().pop()
+})
+
+test('Enter long after something has gone is meant, though an input method gives it the time of an earlier one', () => {
+  const now = performance.now()
+  const enter = new KeyboardEvent('keydown', { key: 'Enter' })
+  Object.defineProperty(enter, 'timeStamp', { value: now - 9_000 })
+  const late = [2_000, 500].map(ago => {
+    departure.begin(now - ago)
+    return isLate(enter)
+  })
+  departure.end()
+  expect(late).toEqual([false, true])
 })

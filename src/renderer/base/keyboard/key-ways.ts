@@ -22,7 +22,7 @@ import {
 export function isLate(event: KeyboardEvent): boolean {
   const at = document.activeElement ?? undefined
   const isFree = isKeyboardFree()
-  if (!isTyped(event) || !departure.takes(event, isFree ? undefined : at)) return false
+  if (!isTyped(event) || !departure.takes(event.key, isFree ? undefined : at, performance.now())) return false
   // Who deletes one row after the other by keyboard sees them go.
   if (at?.matches('[role="treeitem"]')) return !lastPress.isByKey
   // The chat beside a page goes with it.
