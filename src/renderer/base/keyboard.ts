@@ -108,6 +108,9 @@ export function noteReplacement(): void {
 /** The text that he may write next has the keyboard already, and the browser's selection with it. */
 export const isSelectionKept = (): boolean => headStart.isUnderWay
 
+/** The user has pressed a key last, and not the pointer. */
+export const isByKey = (): boolean => lastPress.isByKey
+
 /** Before a key leads elsewhere: a menu or a panel of what is left goes with it. A dialog with a form stays. */
 export function leavePanel(): void {
   const panel = openLayer()

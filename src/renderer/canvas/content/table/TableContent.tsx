@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useState } from 'react'
 import type { Editor } from 'tldraw'
+import { isByKey } from '../../../base/keyboard.ts'
 import { onDemand } from '../../../base/on-demand.ts'
 import { useStoreValue } from '../../../base/value-store.ts'
 import {
@@ -44,11 +45,11 @@ export function TableContent({ canvas, expanded, isActive, selectionRef, shape }
     const { x, y } = pointerOnScreen(canvas)
     const own = canvas.getContainer().querySelector(`[data-shape-id="${shape.id}"]`)
     const pressed = window.document.elementFromPoint(x, y)
-    const cell = own?.contains(pressed)
-      ? pressed?.closest<HTMLElement>(CELL)
-      : // Enter has begun it: what is typed next must have a cell to go to.
-        own?.querySelector<HTMLElement>(CELL)
-    cell?.focus()
+    const isOwn = own?.contains(pressed)
+    const cell = isOwn ? pressed?.closest<HTMLElement>(CELL) : undefined
+    if (cell) cell.focus()
+    // Enter has begun it, or a button: what is typed next must have a cell to go to.
+    else if (isByKey() || !isOwn) own?.querySelector<HTMLElement>(CELL)?.focus()
   })
   useEffect(() => {
     if (isActive) selectPressedCell()
