@@ -139,6 +139,30 @@ test('a table that was selected beside its cells is written in behind Enter', as
   await expect.poll(first).toBe('Pears')
 })
 
+test('the wheel over a table in use scrolls it as far as it can, and else moves the canvas', async () => {
+  const document = createDefaultMultiTableDocument()
+  document.rows = Array.from({ length: 120 }, (_, index) => ({
+    cells: { 'field-text': `Item ${index + 1}` },
+    id: `row-${index + 1}`,
+  }))
+  const { page } = await openCanvas(shape('table', 'multi-table', 60, { document, h: 720, w: 700 }))
+  const place = async () => {
+    const { x, y } = (await page.locator('[data-shape-type=multi-table]').boundingBox())!
+    return [x, y]
+  }
+  await press(page, 'Item 3', { twice: true })
+  await page.getByRole('button', { name: 'Editing' }).waitFor()
+  const [x, y] = await place()
+  const scrolled = () => page.locator('[data-multi-table-scroll-area]').evaluate(({ scrollTop }) => scrollTop)
+  await page.mouse.wheel(0, 30)
+  await expect.poll(scrolled).toBe(30)
+  expect(await place()).toEqual([x, y])
+  // Without a pause it would be the same turn.
+  await page.waitForTimeout(300)
+  await page.mouse.wheel(-50, 0)
+  await expect.poll(place).toEqual([x! + 50, y])
+})
+
 test('Delete empties a cell of a table in use, and what is copied there stays there', async () => {
   const document = createDefaultMultiTableDocument()
   document.rows[0]!.cells['field-text'] = 'Apples'

@@ -202,6 +202,15 @@ test('a card that is dropped on another one stands beside it, with its value', a
   expect(await page.getByRole('menuitem', { name: 'Delete current view' }).count()).toBe(0)
 })
 
+test('two fingers move a board sideways over its cards', async () => {
+  const { page } = await openTable([{ groupByFieldId: 'stage', type: 'kanban' }])
+  const column = page.getByRole('region', { exact: true, name: 'Open' })
+  await column.getByRole('article').first().hover()
+  const before = (await column.boundingBox())!.x
+  await page.mouse.wheel(60, 0)
+  await expect.poll(async () => (await column.boundingBox())!.x).toBeLessThan(before)
+})
+
 test('calendars, galleries and lists show the same records', async () => {
   const month = new Date().toISOString().slice(0, 7)
   const { page, stored } = await openTable(

@@ -28,7 +28,7 @@ export function KanbanView(props: KanbanViewProps) {
   }
   const values = kanbanGroupValues(groupField)
   return (
-    <div className="flex h-full min-h-0 gap-3 overflow-x-auto pb-1">
+    <div className="flex h-full min-h-0 gap-3 overflow-x-auto overscroll-x-contain pb-1">
       {groups.map(group => (
         <KanbanColumn
           key={group.value ?? ''}

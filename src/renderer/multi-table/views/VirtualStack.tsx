@@ -36,10 +36,7 @@ export function VirtualStack(props: VirtualStackProps) {
   return (
     <div
       ref={scroller}
-      className={cn(
-        'max-h-(--multi-table-stack-height) min-h-0 overflow-y-auto overscroll-contain',
-        props.className,
-      )}
+      className={cn('max-h-(--multi-table-stack-height) min-h-0 overflow-y-auto', props.className)}
     >
       <div className="relative" style={{ height: virtualizer.getTotalSize() }}>
         {virtualizer.getVirtualItems().map(({ index, key, start }) => (

@@ -70,3 +70,36 @@ export function keepWheel(element: HTMLElement | null): (() => void) | undefined
   element.addEventListener('wheel', keep, { passive: false })
   return () => element.removeEventListener('wheel', keep)
 }
+
+/** Who has scrolled something to its end turns the wheel on for a moment, and doesn't mean the canvas. */
+const SAME_TURN_MS = 200
+
+/** A `ref` for content in its place: what nothing in it can scroll by moves or enlarges the canvas, as beside it. */
+export function keepUsedWheel(element: HTMLElement | null): (() => void) | undefined {
+  if (!element) return undefined
+  let usedAt = -Infinity
+  const keep = (event: WheelEvent) => {
+    if (event.ctrlKey || event.metaKey) return
+    const isSameTurn = event.timeStamp - usedAt < SAME_TURN_MS
+    // An open menu keeps what lies behind it where it is.
+    if (!isSameTurn && !event.defaultPrevented && !canScrollBy(event, element)) return
+    usedAt = event.timeStamp
+    event.stopPropagation()
+  }
+  element.addEventListener('wheel', keep)
+  return () => element.removeEventListener('wheel', keep)
+}
+
+function canScrollBy({ deltaX, deltaY, target }: WheelEvent, box: Element): boolean {
+  const isSideways = Math.abs(deltaX) > Math.abs(deltaY)
+  const delta = isSideways ? deltaX : deltaY
+  for (let at = target as Element | null; at && box.contains(at); at = at.parentElement) {
+    const [from, room] = isSideways
+      ? [at.scrollLeft, at.scrollWidth - at.clientWidth]
+      : [at.scrollTop, at.scrollHeight - at.clientHeight]
+    // Places between two pixels are rounded.
+    if (delta > 0 ? room - from <= 1 : from <= 0) continue
+    if (/auto|scroll/.test(getComputedStyle(at)[isSideways ? 'overflowX' : 'overflowY'])) return true
+  }
+  return false
+}

@@ -10,7 +10,7 @@ import {
 } from 'react'
 import type { Editor, TLShape } from 'tldraw'
 import { canvasSessionOf } from '../../canvas-task.tsx'
-import { keepWheel, keptFromCanvas } from './EmbeddedShapeFullScreen.tsx'
+import { keepUsedWheel, keptFromCanvas } from './EmbeddedShapeFullScreen.tsx'
 import { consumeCanvasEvent, moveEmbeddedShape } from './move-embedded-shape.ts'
 import type { EmbeddedShapeState } from './use-embedded-shape.ts'
 
@@ -43,7 +43,7 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
   const box = useRef<HTMLElement>(null)
   const ref = useCallback((element: HTMLElement | null) => {
     box.current = element
-    return keepWheel(element)
+    return keepUsedWheel(element)
   }, [])
   const { expanded, isActive } = state
   // biome-ignore lint/correctness/useExhaustiveDependencies: going into full screen and back ends the button that was pressed
