@@ -161,6 +161,12 @@ test('the wheel over a table in use scrolls it as far as it can, and else moves 
   await page.waitForTimeout(300)
   await page.mouse.wheel(-50, 0)
   await expect.poll(place).toEqual([x! + 50, y])
+  // Also while the user writes elsewhere.
+  await page.getByRole('button', { name: 'New task' }).focus()
+  await page.waitForTimeout(300)
+  await page.mouse.wheel(0, 30)
+  await expect.poll(scrolled).toBe(60)
+  expect(await place()).toEqual([x! + 50, y])
 })
 
 test('Delete empties a cell of a table in use, and what is copied there stays there', async () => {

@@ -1,7 +1,6 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { type Editor, tlmenus, useValue } from 'tldraw'
 import { copyOfPaste, writesCharacter } from '../base/early-keys.ts'
-import { scrollsByItself } from './flow/card/own-input.ts'
 
 /**
  * The kit listens to the keys of the whole page as long as it takes itself for focused. Here it is exactly while the
@@ -149,13 +148,15 @@ export function followWheel(editor: Editor): () => void {
   const move = (event: WheelEvent) => {
     const { target } = event
     if (editor.getIsFocused() || !(target instanceof Element) || !target.closest('.tl-canvas')) return
-    if (scrollsByItself(event)) return
-    event.preventDefault()
-    event.stopPropagation()
+    const copy = new WheelEvent(event.type, event)
     // The kit looks whether it is focused when the event comes, and at nothing else.
     editor.updateInstanceState({ isFocused: true })
-    target.dispatchEvent(new WheelEvent(event.type, event))
+    target.dispatchEvent(copy)
     editor.updateInstanceState({ isFocused: false })
+    // Else something that lies there has kept it from the canvas, and is scrolled.
+    if (!copy.defaultPrevented) return
+    event.preventDefault()
+    event.stopPropagation()
   }
   container.addEventListener('wheel', move, { capture: true, passive: false })
   return () => container.removeEventListener('wheel', move, { capture: true })

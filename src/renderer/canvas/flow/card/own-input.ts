@@ -8,7 +8,7 @@ export const SCROLLS = { 'data-canvas-scrolls': '' }
 const SCROLLING = `[data-canvas-scrolls]`
 
 /** Whether the wheel belongs to a text on the canvas, which then scrolls instead of the canvas. */
-export function scrollsByItself(event: WheelEvent): boolean {
+function scrollsByItself(event: WheelEvent): boolean {
   if (event.ctrlKey || event.metaKey || !(event.target instanceof Element)) return false
   const element = event.target.closest(SCROLLING)
   return (
