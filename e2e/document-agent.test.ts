@@ -82,3 +82,55 @@ test('selected words go along with a message, and are reworded where they stand'
   await page.keyboard.press('Control+z')
   await expect.poll(saved).toBe('# Plan\n\nOldword\n\nMore.\n')
 })
+
+test('an agent that writes from memory is told first what its user has corrected, and leaves what he writes meanwhile', async () => {
+  const text = '# Plan\n\nBy train.\n\nThe hotel is near.\n\nAnna has the map.\n'
+  const update = (markdown: string, again = markdown) => ({
+    again: { markdown: again },
+    arguments: { markdown },
+    callTool: 'blocknote_update_document',
+  })
+  const ask = async (page: Page, words: string) => {
+    await dock(page).getByRole('textbox').fill(words)
+    await dock(page).getByRole('textbox').press('Enter')
+  }
+  const writeBehind = async (page: Page, line: string, words: string) => {
+    await page.locator('.bn-editor:visible').getByText(line).click()
+    await page.keyboard.press('End')
+    await page.keyboard.type(words)
+  }
+  const first = await openNote('# Plan\n', [update(text), { text: 'Written.' }])
+  const { saved } = first
+  await ask(first.page, 'Plan the trip')
+  await dock(first.page).getByText('Written.').waitFor()
+  await writeBehind(first.page, 'The hotel is near.', ' Mine')
+  await expect.poll(saved).toContain('near. Mine')
+
+  const { page } = await shared.startAgain()
+  const [old, shorter] = [
+    text.replace('By train', 'Train'),
+    '# Plan\n\nTrain.\n\nHotel. Mine\n\nAnna has the map.\n',
+  ]
+  shared.play([
+    {
+      name: 'default',
+      steps: [
+        update(old, shorter),
+        { text: 'Shorter.' },
+        { waitForGo: true },
+        update(old),
+        { text: 'Again.' },
+      ],
+    },
+  ])
+  await ask(page, 'Shorter')
+  await dock(page).getByText('Shorter.', { exact: true }).waitFor()
+  expect(saved()).toBe(shorter)
+  await writeBehind(page, 'Anna has the map.', ' Ben, too')
+  shared.letGo()
+  await dock(page).getByText('Again.').waitFor()
+  expect(saved()).toBe(old.replace('map.', 'map. Ben, too'))
+  await page.locator('.bn-editor:visible').getByText('Train.').click()
+  await page.keyboard.press('Control+z')
+  await expect.poll(saved).toBe(shorter.replace('map.', 'map. Ben, too'))
+})

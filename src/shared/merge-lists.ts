@@ -33,26 +33,8 @@ export function mergeMembers<Value extends object>({ base, mine, theirs }: Versi
   return isMine ? mine : (Object.fromEntries(entries) as Value)
 }
 
-function memberOf(record: object, key: string): unknown {
+export function memberOf(record: object, key: string): unknown {
   return Object.hasOwn(record, key) ? record[key as keyof typeof record] : undefined
-}
-
-/**
- * Where theirs is of somebody who knows `older` versions as well, what stands here as in one of those is no news to him: of
- * what both have changed, his stands there.
- */
-export function mergeKnown<Value>(
-  merge: (versions: Versions<Value>) => Value,
-  { base, mine, theirs }: Versions<Value>,
-  older: readonly Value[],
-): Value {
-  const own = merge({ base, mine, theirs })
-  if (older.length === 0 || own === theirs) return own
-  const others = merge({ base, mine: theirs, theirs: mine })
-  return older.reduce(
-    (merged, old) => (isEqual(merged, others) ? merged : merge({ base: old, mine: merged, theirs: others })),
-    own,
-  )
 }
 
 interface Identified {

@@ -25,7 +25,7 @@ const CONTENTS = {
     if (base.markdown === undefined || mine.markdown === undefined || theirs.markdown === undefined) return {}
     const markdown = mergeTexts(base.markdown, mine.markdown, theirs.markdown, keepMine)
     // The blocks follow from a text that neither has written.
-    const { document } = [mine, theirs].find(one => one.markdown === markdown) ?? {}
+    const { document = null } = [mine, theirs].find(one => one.markdown === markdown) ?? {}
     return { document, markdown }
   },
 
@@ -77,11 +77,8 @@ function plainText({ content }: TLRichText): string | undefined {
     : undefined
 }
 
-/**
- * The words of a shape or topic. Where two have written different ones, they stand below each other, unless mine are among
- * the `older` ones that the other one knows.
- */
-export function mergeWords({ base, mine, theirs }: Versions<string>, older: readonly string[] = []): string {
-  const merged = mergeTexts(base, mine, theirs, keepMine, older)
+/** The words of a shape. Where two have written different ones, they stand below each other. */
+function mergeWords({ base, mine, theirs }: Versions<string>): string {
+  const merged = mergeTexts(base, mine, theirs, keepMine)
   return [base, mine, theirs].some(text => text.includes('\n\n')) ? merged : merged.replaceAll('\n\n', '\n')
 }

@@ -1,11 +1,10 @@
 import type { Editor, RecordsDiff, TLRecord, TLShape, TLShapeId, TLStore } from 'tldraw'
-import { mergeMembers } from '../../shared/merge-lists.ts'
+import { mergeMembers, type Versions } from '../../shared/merge-lists.ts'
 import { mergeProps } from './merge-props.ts'
 
 /**
- * The history holds what was done by hand, and agents change the same shapes without it. By itself the kit would put back
- * each record whole, as it was before the step: here a step takes back its own changes, and leaves theirs. The answered
- * function ends it.
+ * By itself the kit would put back each record whole, as it was before the step, though agents, programs and the user have
+ * changed it since: here a step takes back its own changes, and leaves theirs. The answered function ends it.
  */
 export function takeBackOwnChanges(editor: Editor): () => void {
   const store: Partial<TLStore> = editor.store
@@ -81,12 +80,16 @@ function mergeable(editor: Editor, { added, updated }: Diff): Diff['updated'] {
     // What it lay in may be gone by now, or lie in it.
     const isLost = !store.has(theirs.parentId) && !(theirs.parentId in added)
     if (isLost || editor.hasAncestor(theirs.parentId as TLShapeId, theirs.id)) continue
-    const merged: TLShape = {
-      ...mergeMembers<TLShape>({ base, mine, theirs }),
-      meta: mergeMembers({ base: base.meta, mine: mine.meta, theirs: theirs.meta }),
-      props: mergeProps(mine.type, { base: base.props, mine: mine.props, theirs: theirs.props }),
-    } as TLShape
-    changes[theirs.id] = [mine, merged]
+    changes[theirs.id] = [mine, mergeShapes({ base, mine, theirs })]
   }
   return changes
+}
+
+export function mergeShapes(versions: Versions<TLShape>): TLShape {
+  const { base, mine, theirs } = versions
+  return {
+    ...mergeMembers(versions),
+    meta: mergeMembers({ base: base.meta, mine: mine.meta, theirs: theirs.meta }),
+    props: mergeProps(mine.type, { base: base.props, mine: mine.props, theirs: theirs.props }),
+  } as TLShape
 }

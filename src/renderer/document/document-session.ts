@@ -9,6 +9,7 @@ import {
 import { displayNameWithoutExtension } from '../../shared/file-types.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { onWindowEvent } from '../base/window-events.ts'
+import { ContentBeforeRuns } from '../surface/agent-reads.ts'
 import type { FileRename } from '../surface/resource-requests.ts'
 import { ResourceSession } from '../surface/resource-session.ts'
 import type { TextStore } from '../surface/stored-text.ts'
@@ -44,6 +45,7 @@ export class DocumentSession {
   #isRetitled = false
   #isApplying = false
   #isOpen = false
+  #blocksBeforeRuns: ContentBeforeRuns<DocumentEditor['document']> | undefined
 
   constructor(
     tab: WorkspaceTab,
@@ -81,6 +83,7 @@ export class DocumentSession {
         mergeTexts,
         noun: 'document',
         opened: () => {
+          this.#blocksBeforeRuns?.opened()
           this.#beginBelowTitle()
           if (this.#isRetitled) this.resource.changed()
         },
@@ -106,7 +109,10 @@ export class DocumentSession {
     }
     this.editor._tiptapEditor.on('transaction', followText)
     this.#isOpen = true
+    const blocksBeforeRuns = new ContentBeforeRuns(() => this.editor.document)
+    this.#blocksBeforeRuns = blocksBeforeRuns
     const stops = [
+      blocksBeforeRuns.end,
       () => {
         this.#isOpen = false
       },
@@ -163,6 +169,11 @@ export class DocumentSession {
     return stored !== undefined && isTitledAsFile(stored, fileTitleOf(oldPath))
       ? setMarkdownTitle(stored, title)
       : stored
+  }
+
+  /** What stood here when an agent's run began. */
+  blocksBefore(runId: string | undefined): DocumentEditor['document'] | undefined {
+    return this.#blocksBeforeRuns?.of(runId)
   }
 
   toMarkdown(): string {

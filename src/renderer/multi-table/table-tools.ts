@@ -45,7 +45,8 @@ async function execute(
     return toolFailure(CANCELLED)
   }
   session.noteTextRead(runId)
-  const { document: changed, result } = runMultiTableTool(document, toolName, args, id, id, runId)
+  const beforeRun = session.beforeRun(runId)
+  const { document: changed, result } = runMultiTableTool(document, toolName, args, id, id, runId, beforeRun)
   if (changed === document) return result
   runWithEditOrigin(runId, () => session.setDocument(() => changed))
   if (changed.title !== document.title) {

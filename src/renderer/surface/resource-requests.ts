@@ -2,7 +2,11 @@ import { disposeAll } from '../../shared/disposers.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { onWindowEvent, type WindowEvents } from '../base/window-events.ts'
 import { LastLeaveQuestion } from '../workspace/leaving.ts'
-import { type LiveResourceContent, registerLiveResourceReader } from './live-readers.ts'
+import {
+  type LiveResourceContent,
+  type LiveResourceReader,
+  registerLiveResourceReader,
+} from './live-readers.ts'
 
 export type FileRename = WindowEvents['corvana:workspace-file-renamed']
 
@@ -24,7 +28,8 @@ export interface ResourceAnswers {
   isEmpty: () => boolean | undefined
   /** The page goes, or asks whether it may. */
   leave: () => void
-  readLive: (runId?: string) => Promise<LiveResourceContent>
+  readLive: () => Promise<LiveResourceContent>
+  tellAgentFirst: LiveResourceReader['tellFirst']
 }
 
 /** Lets an open resource answer the page's events. The answered function ends it. */
@@ -56,6 +61,7 @@ export function answerResourceRequests(resource: ResourceAnswers): () => void {
       projectId,
       read: resource.readLive,
       tabId,
+      tellFirst: resource.tellAgentFirst,
     }),
     onWindowEvent('corvana:workspace-tab-flush-request', request => {
       if (owns(request)) request.flushes.push(resource.flush)

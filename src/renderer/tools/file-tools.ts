@@ -5,7 +5,8 @@ import { trackContentCreated } from '../base/analytics.ts'
 import { ipc } from '../base/ipc.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import { followDeletedEntries, settleEditors } from '../files/project-files.ts'
-import { beginAgentWrite } from '../surface/live-readers.ts'
+import { NOT_CHANGED_YET, noteMade } from '../surface/agent-reads.ts'
+import { beginAgentWrite, unknownToAgent } from '../surface/live-readers.ts'
 import { getWorkspace } from '../workspace/workspace-store.ts'
 import type { ToolCallOrigin } from './call-origin.ts'
 import { type ToolErrorCode, type ToolExecutor, toolErrorWithCode, toolSuccess } from './tool-executor.ts'
@@ -72,7 +73,12 @@ async function writeProjectFile({
 }) {
   const filePath = resolvePath(workspacePath, path)
   try {
-    if (overwrite) await settleEditors(filePath)
+    if (overwrite) {
+      await settleEditors(filePath)
+      const currentContent = await unknownToAgent(filePath, runId)
+      if (currentContent !== undefined)
+        return toolSuccess({ currentContent, destination: 'workspace', path }, NOT_CHANGED_YET)
+    }
     const showInEditors = beginAgentWrite(filePath, content, runId)
     await ipc.client.workspace.writeWorkspaceFile({
       content,
@@ -81,6 +87,7 @@ async function writeProjectFile({
       sparesGit: true,
     })
     await showInEditors()
+    noteMade(filePath, runId, content)
   } catch (error) {
     const text = messageOf(error)
     const code = codeOf(text, [[/outside|already exists|reserved|CONFLICT/i, 'INVALID_ARGUMENT']])

@@ -9,6 +9,7 @@ import type { TaskGroup, WorkspaceTab } from '../../shared/workspace-record.ts'
 import { trackResourceCreatedByAgent } from '../base/analytics.ts'
 import { runWithEditOrigin } from '../base/edit-origin.ts'
 import { renameTarget } from '../files/rename-target.ts'
+import { noteMade } from '../surface/agent-reads.ts'
 import { archiveAgentTask, deleteTaskGroup } from '../tasks/archive-tasks.ts'
 import { closeTask } from '../tasks/close-task.ts'
 import { createWorkspaceTab } from '../tasks/create-task.ts'
@@ -119,15 +120,20 @@ async function createTask(
   }
   const markdown = text && redactSensitiveText(text)
   const destination = groupId ?? group?.id
+  let stored: string | undefined
   const created = await createWorkspaceTab(kind, destination, {
     activate: false,
-    resolveInitialTabData: name => markdown && retitleMarkdownIfTitled(markdown, title, name),
+    resolveInitialTabData(name) {
+      stored = markdown && retitleMarkdownIfTitled(markdown, title, name)
+      return stored
+    },
     source: 'agent_tool',
     sourceAgentTabId: looseAgentOf(workspace, origin),
     title,
   })
   if (!created) return toolFailure('The Task could not be created.')
   trackResourceCreatedByAgent(created.kind, runId)
+  if (stored) noteMade(created.id, runId, stored)
   const redacted = markdown === text ? '' : ' Sensitive values were redacted before saving.'
   const reference = { ...(destination && { groupId: destination }), ...namedTask(created) }
   return toolSuccess(reference, `Task created: ${reference.title}.${redacted}`)

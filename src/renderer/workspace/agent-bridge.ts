@@ -8,8 +8,6 @@ export interface ToolCallOptions {
   /** What agents have made in the conversation up to this call, the oldest first. */
   conversationArtifacts: readonly MessageArtifact[]
   runId?: string
-  /** When the run began, by the page's clock. */
-  runStartedAt?: number
   /** The call's own id, the same in the transcript. */
   requestId?: string
   /** Throws when the run may no longer touch the resource. */

@@ -66,6 +66,8 @@ const element = record({ ...elementFields, props: { type: 'object' } }, ['id', '
 const changedElement = record(elementFields, ['id', 'kind'])
 /** A canvas can hold thousands, so lists are only checked for what every caller reads. */
 const elements = list(record({ id: text(), kind: text() }, ['id', 'kind']))
+/** With all that they hold, but only where the agent has something else in mind. */
+const current = { currentShapes: elements }
 const viewport = record({ x: number(), y: number(), zoom: number() })
 
 export const CANVAS_TOOLS = [
@@ -188,14 +190,14 @@ export const CANVAS_TOOLS = [
       },
       ['shapeId', 'patch'],
     ),
-    result: changedElement,
+    result: record({ ...elementFields, ...current }, ['id', 'kind']),
     hints: CHANGES,
   }),
   defineTool({
     name: 'canvas_delete_shapes',
     description: 'Delete shapes with everything inside them, documents and tables included.',
     input: object({ shapeIds: shapeIds('Shapes to delete.') }, ['shapeIds']),
-    result: record({ deletedShapeIds: texts() }, ['deletedShapeIds']),
+    result: record({ ...current, deletedShapeIds: texts() }, ['deletedShapeIds']),
     hints: REMOVES,
   }),
   defineTool({

@@ -41,9 +41,12 @@ const tree = (description: string) => ({
 const summary = { shapeId: text(), rootId: text(), topic: text(), nodeCount: integer() }
 const wholeTree: JsonSchema = record({ ...summary, children: list({ type: 'object' }) }, ['rootId', 'topic'])
 
-/** A change of one node answers with its id; the tree can be read again. */
+/**
+ * A change of one node answers with its id; the tree can be read again. It comes by itself only where the agent has
+ * something else in mind.
+ */
 function changed(receipt: Record<string, JsonSchema>): JsonSchema {
-  return record({ ...summary, ...receipt }, ['rootId'])
+  return record({ ...summary, currentTree: { type: 'object' }, ...receipt }, ['rootId'])
 }
 
 export const MINDMAP_TOOLS = [

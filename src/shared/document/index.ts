@@ -10,6 +10,7 @@ export { markdownDigest } from './markdown-digest.ts'
 export { ASSET_URL_PREFIX, isRelativeMediaPath, isSupportedMediaUrl } from './media-address.ts'
 export {
   ensureMarkdownTitle,
+  hasOnlyTitle,
   isPlaceholderDocumentTitle,
   isTitledAsFile,
   isUntouchedDocument,

@@ -1,5 +1,6 @@
-import type { Editor, TLShape, TLShapeId } from 'tldraw'
+import type { Editor, TLShape, TLShapeId, TLShapePartial } from 'tldraw'
 import type { ToolResult } from '../../../shared/agent-tools/tool-result.ts'
+import type { PlainRecord } from '../../../shared/canvas/snapshot.ts'
 import type { MessageArtifact } from '../../../shared/conversation.ts'
 import { errorMessage } from '../../../shared/error-message.ts'
 import { SerialQueue } from '../../../shared/queue.ts'
@@ -12,10 +13,11 @@ import {
   toolSuccess,
 } from '../../tools/tool-executor.ts'
 import type { AgentBridge, ArtifactConsumer } from '../../workspace/agent-bridge.ts'
-import { deselectContextItem, isToldInChat } from '../content/context/selection-context.ts'
+import { deselectContextItem } from '../content/context/selection-context.ts'
 import { AgentSteps } from './agent-steps.ts'
 import { executeCanvasTool } from './execute-canvas-tool.ts'
 import { insertArtifactIntoCanvas } from './generated-images.ts'
+import { USER_HAS_WRITTEN } from './known-shapes.ts'
 import { HandOnCanvas, isSamePlace, placeOfCursor, untilItIs } from './user-at-work.ts'
 
 export const CANVAS_SWITCHED_MESSAGE = 'The canvas switched, so the current Agent tool call was cancelled.'
@@ -37,12 +39,21 @@ export interface CanvasToolContext {
    * of it or nothing. It may be called more than once, so what it depends on has to be read in there.
    */
   edit: <Result>(change: () => Result) => Promise<Result>
-  /** A shape's props as the agent knows them, and as it knew them before, the newest first. */
-  knownProps: <Shape extends TLShape>(shape: Shape) => [Shape['props'], ...Shape['props'][]]
+  /** For one that writes all of a shape anew: as it knows it. */
+  asKnown: <Shape extends TLShape>(shape: Shape) => Shape
+  /** Those that the agent may delete: the user may have written in the others. */
+  deletable: (ids: readonly TLShapeId[]) => TLShapeId[]
   /** To be called with each shape whose props the agent is told. */
   noteRead: (shape: TLShape) => void
+  /** A shape as it was when the run began, with what the run has changed since. */
+  shapeBeforeRun: (id: TLShapeId) => TLShape | undefined
   /** What is selected, as far as the agent knows. */
   selectedIds: () => TLShapeId[]
+  /**
+   * Changes the props of a shape, and answers it as it is then: what the user has written there since the agent has read it
+   * stays. `isAnew` is for a whole text or tree. Like the two above it throws where the agent has to be told first.
+   */
+  write: <Shape extends TLShape>(shape: Shape, props: PlainRecord, options?: { isAnew: boolean }) => Shape
 }
 
 /** One open canvas, as long as it is on the page, carrying out the calls of all agents one after another. */
@@ -74,6 +85,7 @@ export class CanvasAgent {
     this.#open.abort(new Error(CANVAS_SWITCHED_MESSAGE))
     this.#hand.end()
     this.steps.end()
+    this.steps.known.end()
   }
 
   readonly #execute: ToolExecutor = async (toolName, args, options) => {
@@ -92,7 +104,7 @@ export class CanvasAgent {
   }
 
   #run(
-    { assertAccess, conversationArtifacts, runId, runStartedAt, signal: callSignal }: ToolCallOptions,
+    { assertAccess, conversationArtifacts, runId, signal: callSignal }: ToolCallOptions,
     job: (context: CanvasToolContext) => Promise<ToolResult>,
   ): Promise<ToolResult> {
     const signal = AbortSignal.any([this.#open.signal, callSignal])
@@ -105,6 +117,9 @@ export class CanvasAgent {
       signal.throwIfAborted()
       assertAccess?.()
       let isChanged = false
+      /** Just what the agent has asked for was done. */
+      let isWhole = true
+      let writtenAnew: TLShape | undefined
       const edit = async <Changed>(change: () => Changed): Promise<Changed> => {
         const timeout = AbortSignal.timeout(WAIT_MS)
         const patient = AbortSignal.any([signal, timeout])
@@ -113,8 +128,14 @@ export class CanvasAgent {
             await this.#userIsDone(patient)
             assertAccess?.()
             isChanged = true
+            isWhole = true
+            writtenAnew = undefined
             const outcome = steps.run(runId, change)
-            if ('result' in outcome) return outcome.result
+            if ('result' in outcome) {
+              // It knows what it has written, not what has become of that.
+              if (writtenAnew) steps.known.noteRead(writtenAnew, runId)
+              return outcome.result
+            }
             await untilItIs(() => !isSamePlace(placeOfCursor(editor), outcome.written), patient)
           }
         } catch (error) {
@@ -122,19 +143,34 @@ export class CanvasAgent {
         }
       }
       const { projectId } = this.#resource.tab
-      const result = await job({
+      const answer = await job({
+        asKnown: shape => steps.known.asKnown(shape, runId),
         conversationArtifacts,
+        deletable(ids) {
+          const deletable = steps.known.deletable(ids, runId)
+          isWhole &&= deletable.length === ids.length
+          return deletable
+        },
         edit,
         editor,
-        knownProps: shape =>
-          steps.known.propsOf(shape, runId, { isTold: isToldInChat(editor, shape), runStartedAt }),
         noteRead: shape => steps.known.noteRead(shape, runId),
         projectId,
         runId,
+        shapeBeforeRun: id => steps.known.foundBy(runId, id),
         selectedIds: () => steps.selectedIds(runId),
         signal,
+        write(mine, props, { isAnew } = { isAnew: false }) {
+          const { id, type } = mine
+          const theirs = { ...mine, props: { ...mine.props, ...props } }
+          const merged = steps.known.merge({ isAnew, mine, theirs }, runId)
+          isWhole &&= merged === theirs
+          if (isAnew) writtenAnew = theirs
+          editor.updateShape({ id, props: merged.props, type } as TLShapePartial)
+          return editor.getShape(id) as typeof mine
+        },
       })
-      if (!isChanged) return result
+      if (!isChanged) return answer
+      const result = isWhole ? answer : { ...answer, message: `${answer.message} ${USER_HAS_WRITTEN}` }
       // What the user draws meanwhile comes first: on a large page both steps take a while.
       if (editor.getIsFocused()) await new Promise(resolve => setTimeout(resolve))
       return answerWhenSaved(this.#resource, result)

@@ -11,13 +11,12 @@ import {
   withAssetAttachment,
 } from '../../../shared/document/index.ts'
 import { trimmedText } from '../../../shared/unknown-values.ts'
-import { hasSameLines, keepMine, loadBlockTools, loadDocumentKit, mergeTexts } from '../../document/index.ts'
+import { loadBlockTools, loadDocumentKit } from '../../document/index.ts'
 import { toolFailure, toolSuccess } from '../../tools/tool-executor.ts'
 import { insertCanvasShape } from '../insert-shape.ts'
 import type { CanvasToolContext } from './canvas-agent.ts'
 import { assertUnlocked, isReadingTool, targetShape } from './canvas-elements.ts'
 import { resolveGeneratedArtifact } from './generated-images.ts'
-import { tellKeptWords } from './known-shapes.ts'
 
 type Kit = Awaited<ReturnType<typeof loadDocumentKit>> & Awaited<ReturnType<typeof loadBlockTools>>
 type DocumentShape = CanvasShape<'blocknote'>
@@ -64,10 +63,7 @@ const TOOLS: Readonly<Record<string, (call: DocumentCall) => ToolResult | Promis
     return call.kit.listBlocks(blocks)
   },
 
-  blocknote_update_document(call) {
-    call.context.knownProps(targetDocument(call).shape)
-    return call.context.edit(() => updateDocument(call))
-  },
+  blocknote_update_document: call => call.context.edit(() => updateDocument(call)),
 }
 
 const titleOf = ([title]: Blocks) => inlineContentText(title?.content).trim()
@@ -96,18 +92,25 @@ function propsOf(kit: Kit, blocks: Blocks) {
   return { document: deepCopyForAgent(blocks) as never, markdown: markdownOf(kit, blocks) }
 }
 
+const hasBlocks = ({ document }: DocumentShape['props']) => Array.isArray(document) && document.length > 0
+
+function blocksOf(kit: Kit, { props }: DocumentShape): AgentBlock[] {
+  const stored = hasBlocks(props) ? props.document : readMarkdown(kit, props.markdown)
+  const maker = kit.createBlockMaker({ schema: kit.documentSchema })
+  return kit.normalizeDocumentShapeBlocks(stored, maker) as AgentBlock[]
+}
+
 function targetDocument({ args, context, kit }: DocumentCall, label = LABEL) {
   const { editor } = context
   const shape = targetShape(context, args, 'blocknote', label) as DocumentShape
-  const { document, markdown } = shape.props
-  const stored = Array.isArray(document) && document.length > 0 ? document : readMarkdown(kit, markdown)
-  const maker = kit.createBlockMaker({ schema: kit.documentSchema })
-  const blocks = kit.normalizeDocumentShapeBlocks(stored, maker) as AgentBlock[]
-  if (hasIds(blocks)) return { blocks, shape }
+  const { markdown } = shape.props
+  const blocks = blocksOf(kit, shape)
+  if (hasBlocks(shape.props) && hasIds(blocks) && markdown !== undefined) return { blocks, shape }
   const named = withIds(blocks)
+  const props = { document: named as never, markdown: markdown ?? markdownOf(kit, named) }
   // The next call has to find them again. For the user it is no change.
-  editor.store.mergeRemoteChanges(() => update(editor, shape, { document: named as never }))
-  return { blocks: named, shape }
+  editor.store.mergeRemoteChanges(() => update(editor, shape, props))
+  return { blocks: named, shape: editor.getShape<DocumentShape>(shape.id)! }
 }
 
 function update(
@@ -120,16 +123,19 @@ function update(
 
 /** Puts the blocks into the shape and says which of them concerned the agent. */
 function store(
-  { context: { editor }, kit }: DocumentCall,
+  call: DocumentCall,
   shape: DocumentShape,
   given: Blocks,
   message: string,
   receiptOf: (blocks: Blocks) => object,
+  options?: { isAnew: boolean },
 ): ToolResult {
-  const blocks = withIds(given)
-  const props = propsOf(kit, blocks)
-  assertUnlocked(editor, [shape.id])
-  update(editor, shape, props)
+  const { context, kit } = call
+  const written = withIds(given)
+  const props = propsOf(kit, written)
+  assertUnlocked(context.editor, [shape.id])
+  const { markdown } = context.write(shape, props, options).props
+  const blocks = markdown === props.markdown ? written : targetDocument(call).blocks
   return toolSuccess({ id: shape.id, title: titleOf(blocks), ...receiptOf(blocks) }, message)
 }
 
@@ -158,23 +164,17 @@ async function createDocument({ args, context: { edit, editor }, kit }: Document
 
 /** Puts a new text in place of the whole document, gives it another title, or both. */
 function updateDocument(call: DocumentCall): ToolResult {
-  const { args, context, kit } = call
+  const { args, kit } = call
   const { blocks: existing, shape } = targetDocument(call)
-  const textOf = ({ document, markdown }: DocumentShape['props']) =>
-    markdown ?? markdownOf(kit, document as Blocks)
-  // A whole text is a change of the one that the agent has read: what the user has written since stays.
-  const theirs = typeof args.markdown === 'string' ? `${args.markdown.trimEnd()}\n` : undefined
-  const [known, ...older] = context.knownProps(shape).map(textOf)
-  const text = theirs && mergeTexts(known, textOf(shape.props), theirs, keepMine, older)
-  const blocks = text === undefined ? existing : readMarkdown(kit, text)
+  const isAnew = typeof args.markdown === 'string'
+  const blocks = isAnew ? readMarkdown(kit, args.markdown) : existing
   const title = trimmedText(args.title)
   const titled = title ? kit.setDocumentTitle(blocks, title) : kit.ensureDocumentTitleHeading(blocks)
-  const isWhole = text === undefined || theirs === undefined || hasSameLines(text, theirs)
-  const message = tellKeptWords('BlockNote document updated.', isWhole)
-  return store(call, shape, titled, message, stored => ({
+  const receiptOf = (stored: Blocks) => ({
     blockIds: idsOf(stored),
     createdBlockIds: listNewBlockIds(idsOf(existing), stored),
-  }))
+  })
+  return store(call, shape, titled, 'BlockNote document updated.', receiptOf, { isAnew })
 }
 
 /** Adds a text at the end. A document without a name takes the one that the text brings along. */
@@ -199,14 +199,19 @@ function appendMarkdown(call: DocumentCall): ToolResult {
 }
 
 const ARTIFACT_TOOLS = ['blocknote_insert_asset', 'blocknote_set_table_file']
+/** They take words away, and may name blocks by their places. */
+const PLACE_TOOLS = ['blocknote_delete_blocks', 'blocknote_update_block']
 
 /** Carries out the tools that change single blocks. */
 function changeBlocks(call: DocumentCall): ToolResult {
   const { context, kit, toolName } = call
   const { blocks, shape } = targetDocument(call)
   const args = ARTIFACT_TOOLS.includes(toolName) ? withArtifact(context, call.args) : call.args
-  const { blocks: changed, message, success, ...receipt } = kit.applyBlockInsertTool(blocks, toolName, args)
-  return success ? store(call, shape, changed, message, () => receipt) : toolFailure(message)
+  // Another block may stand in that place by now than the one that the agent means.
+  const isAnew = PLACE_TOOLS.includes(toolName) && !args.blockId && (args.index ?? args.indices) !== undefined
+  const known = isAnew ? blocksOf(kit, context.asKnown(shape)) : blocks
+  const { blocks: changed, message, success, ...receipt } = kit.applyBlockInsertTool(known, toolName, args)
+  return success ? store(call, shape, changed, message, () => receipt, { isAnew }) : toolFailure(message)
 }
 
 function withArtifact({ conversationArtifacts, editor }: CanvasToolContext, args: PlainRecord): PlainRecord {
@@ -228,8 +233,14 @@ function changeTable(call: DocumentCall): ToolResult | Promise<ToolResult> {
   const { args, context, kit, toolName } = call
   const run = () => {
     const { blocks, shape } = targetDocument(call, 'document containing the multi-dimensional table')
-    const outcome = kit.applyEmbeddedTableTool(blocks, toolName, args, shape.id, context.runId)
-    if (outcome.changed) store(call, shape, outcome.blocks, '', () => ({}))
+    const found = context.shapeBeforeRun(shape.id)
+    const before = found?.type === 'blocknote' ? blocksOf(kit, found) : undefined
+    const outcome = kit.applyEmbeddedTableTool(blocks, toolName, args, shape.id, context.runId, before)
+    // Which of its records may go the table has told.
+    if (outcome.changed) {
+      assertUnlocked(context.editor, [shape.id])
+      update(context.editor, shape, propsOf(kit, outcome.blocks))
+    }
     return outcome.result
   }
   return isReadingTool(toolName) ? run() : context.edit(run)

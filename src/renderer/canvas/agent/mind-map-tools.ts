@@ -1,8 +1,5 @@
-import { mergeMindMaps } from '../../../shared/canvas/merge-mind-maps.ts'
 import { applyMindMapTool } from '../../../shared/canvas/mind-map-tools.ts'
 import {
-  findMindMapNode,
-  type MindMapNode,
   mindMapDataFromTree,
   mindMapTreeOf,
   normalizeMindMapNode,
@@ -10,14 +7,10 @@ import {
   withMindMapTree,
 } from '../../../shared/canvas/mind-map-tree.ts'
 import type { PlainRecord } from '../../../shared/canvas/snapshot.ts'
-import { isEqual, mergeKnown } from '../../../shared/merge-lists.ts'
-import { trimmedText } from '../../../shared/unknown-values.ts'
 import { toolFailure, toolSuccess } from '../../tools/tool-executor.ts'
 import { insertCanvasShape } from '../insert-shape.ts'
-import { mergeWords } from '../merge-props.ts'
 import type { CanvasToolContext } from './canvas-agent.ts'
 import { assertUnlocked, targetShape } from './canvas-elements.ts'
-import { tellKeptWords } from './known-shapes.ts'
 
 const LABEL = 'mind map'
 
@@ -38,43 +31,19 @@ export async function runMindMapTool(context: CanvasToolContext, toolName: strin
     context.noteRead(shape)
     return toolSuccess(summarizeMindMap(root, shape.id), 'Mind map read.')
   }
-  const target = targetMindMap(context, args).shape
-  context.knownProps(target)
-  const changed = await edit(() => {
+  return edit(() => {
     const { root, shape } = targetMindMap(context, args)
     assertUnlocked(editor, [shape.id])
-    const { data: mine } = shape.props
-    const [known, ...older] = context.knownProps(shape).map(({ data }): unknown => data)
-    // A whole tree is a change of the one that the agent has read.
-    const isTree = toolName === 'mindmap_replace_tree'
-    const given = isTree ? args : withKeptWords(root, [known, ...older], args)
-    const result = applyMindMapTool(isTree ? (mindMapTreeOf(known) ?? root) : root, toolName, given)
+    // The topics of a whole tree may have no IDs: they are those that the agent knows.
+    const isAnew = toolName === 'mindmap_replace_tree'
+    const known = isAnew ? mindMapTreeOf(context.asKnown(shape).props.data) : undefined
+    const result = applyMindMapTool(known ?? root, toolName, args)
     if (!result.success) return toolFailure(result.message)
-    const data = isTree
-      ? mergeKnown(mergeMindMaps, { base: known, mine, theirs: withMindMapTree(known, result.root) }, older)
-      : withMindMapTree(mine, result.root)
-    editor.updateShape({ id: shape.id, props: { data: data as typeof mine }, type: shape.type })
-    const tree = mindMapTreeOf(data)!
-    const isWhole = isEqual(tree, result.root) && given.topic === args.topic
-    const view = { ...summarizeMindMap(tree, shape.id), ...result.receipt }
-    return toolSuccess(view, tellKeptWords(result.message, isWhole))
+    const data = withMindMapTree(shape.props.data, result.root)
+    const written = context.write(shape, { data }, { isAnew })
+    const tree = mindMapTreeOf(written.props.data)!
+    return toolSuccess({ ...summarizeMindMap(tree, shape.id), ...result.receipt }, result.message)
   })
-  // It tells all topics.
-  const shape = editor.getShape(target.id)
-  if (changed.success && shape) context.noteRead(shape)
-  return changed
-}
-
-/** What the user has written in a topic since the agent has read it stays beside the agent's words. */
-function withKeptWords(root: MindMapNode, known: readonly unknown[], args: PlainRecord): PlainRecord {
-  const id = trimmedText(args.nodeId)
-  const theirs = trimmedText(args.topic)
-  const topicIn = (tree: MindMapNode | undefined) => tree && findMindMapNode(tree, id)?.topic
-  const mine = topicIn(root)
-  const [base, ...older] = known.map(data => topicIn(mindMapTreeOf(data)))
-  if (!theirs || base === undefined || mine === undefined || mine === base) return args
-  const words = older.filter(topic => topic !== undefined)
-  return { ...args, topic: mergeWords({ base, mine, theirs }, words) }
 }
 
 function targetMindMap(context: CanvasToolContext, args: PlainRecord) {

@@ -1,16 +1,8 @@
-import {
-  type Editor,
-  type TLGeoShape,
-  type TLShape,
-  type TLShapeId,
-  type TLShapePartial,
-  toRichText,
-} from 'tldraw'
+import { type Editor, type TLGeoShape, type TLShape, type TLShapeId, toRichText } from 'tldraw'
 import type { PlainRecord } from '../../../shared/canvas/snapshot.ts'
 import { isRecord, membersOf, trimmedText } from '../../../shared/unknown-values.ts'
 import { toolSuccess } from '../../tools/tool-executor.ts'
 import { newOutline } from '../fills/GeoFillShapeUtil.tsx'
-import { mergeWords } from '../merge-props.ts'
 import type { CanvasToolContext } from './canvas-agent.ts'
 import {
   assertUnlocked,
@@ -23,7 +15,6 @@ import {
 } from './canvas-elements.ts'
 import type { CanvasTool } from './execute-canvas-tool.ts'
 import { insertArtifactIntoCanvas, resolveGeneratedArtifact } from './generated-images.ts'
-import { tellKeptWords } from './known-shapes.ts'
 import { connectShapesWithArrow, createCanvasElement, createDomComponentShape } from './new-elements.ts'
 
 const viewportOf = (editor: Editor) => {
@@ -75,8 +66,11 @@ export const SHAPE_TOOLS: Readonly<Record<string, CanvasTool>> = {
   canvas_list_shapes(context, args) {
     const all = listCanvasElements(context, args)
     const elements = fittingElements(all)
-    if (args.includeProps === true)
-      for (const { id } of elements) context.noteRead(context.editor.getShape(id as TLShapeId)!)
+    for (const { id, props } of elements) {
+      const shape = context.editor.getShape(id as TLShapeId)!
+      // Most come without their words.
+      if (props === shape.props) context.noteRead(shape)
+    }
     const rest =
       elements.length < all.length
         ? ` These are the first ${elements.length} of ${all.length}; ask for single kinds to see more.`
@@ -135,14 +129,8 @@ export const SHAPE_TOOLS: Readonly<Record<string, CanvasTool>> = {
   },
 
   async canvas_update_shape(context, args) {
-    const target = context.editor.getShape(trimmedText(args.shapeId) as TLShapeId)
-    if (target) context.knownProps(target)
     const shape = await context.edit(() => applyCanvasElementPatch(context, args))
-    context.noteRead(shape)
-    const { text } = membersOf(args.patch)
-    const isWhole =
-      typeof text !== 'string' || context.editor.getShapeUtil(shape).getText(shape) === text.trim()
-    return toolSuccess(toCanvasElement(shape), tellKeptWords('Canvas element updated.', isWhole))
+    return toolSuccess(toCanvasElement(shape), 'Canvas element updated.')
   },
 
   async canvas_move_shapes({ edit, editor }, args) {
@@ -186,13 +174,15 @@ export const SHAPE_TOOLS: Readonly<Record<string, CanvasTool>> = {
     return toolSuccess({ selectedShapeIds: ids }, 'Canvas selection updated.')
   },
 
-  async canvas_delete_shapes({ edit, editor }, args) {
-    const ids = idsOf(args.shapeIds)
-    await edit(() => {
+  async canvas_delete_shapes({ deletable, edit, editor }, args) {
+    const deletedShapeIds = await edit(() => {
+      const ids = idsOf(args.shapeIds)
       assertUnlocked(editor, ids)
-      editor.deleteShapes(ids)
+      const deleted = deletable(ids)
+      editor.deleteShapes(deleted)
+      return deleted
     })
-    return toolSuccess({ deletedShapeIds: ids }, 'Canvas elements deleted.')
+    return toolSuccess({ deletedShapeIds }, 'Canvas elements deleted.')
   },
 
   async canvas_zoom_to_shapes({ edit, editor, selectedIds }, args) {
@@ -209,24 +199,18 @@ export const SHAPE_TOOLS: Readonly<Record<string, CanvasTool>> = {
 
 const WRITTEN_TYPES = ['arrow', 'geo', 'note', 'text']
 
-function applyCanvasElementPatch(context: CanvasToolContext, args: PlainRecord): TLShape {
-  const { editor } = context
+function applyCanvasElementPatch({ editor, write }: CanvasToolContext, args: PlainRecord): TLShape {
   const shape = editor.getShape(trimmedText(args.shapeId) as TLShapeId)
   if (!shape) throw new Error('Canvas element to update not found.')
   assertUnlocked(editor, [shape.id])
   const patch = membersOf(args.patch)
   const given = (key: string) => (typeof patch[key] === 'number' ? { [key]: patch[key] } : {})
-  const changes = buildCanvasElementPatch(context, shape, patch)
+  const { richText, ...changes } = buildCanvasElementPatch(shape, patch)
   const losesFill = shape.type === 'geo' && changes.fill === 'none'
   const props = losesFill ? { ...outlineWithoutFill(editor, shape, changes.color), ...changes } : changes
-  editor.updateShape({
-    id: shape.id,
-    type: shape.type,
-    ...(Object.keys(props).length > 0 && { props }),
-    ...given('rotation'),
-    ...given('x'),
-    ...given('y'),
-  } as TLShapePartial)
+  const written = richText === undefined ? shape : write(shape, { richText }, { isAnew: true })
+  if (Object.keys(props).length > 0) write(written, props)
+  editor.updateShape({ id: shape.id, type: shape.type, ...given('rotation'), ...given('x'), ...given('y') })
   const updated = editor.getShape(shape.id)
   if (!updated) throw new Error('Canvas element not found after update.')
   const size = (key: string) => (typeof patch[key] === 'number' ? patch[key] : undefined)
@@ -243,12 +227,7 @@ function outlineWithoutFill(editor: Editor, { props }: TLGeoShape, color: unknow
 }
 
 /** What of the patch goes into the shape's own props. */
-function buildCanvasElementPatch(
-  { editor, knownProps }: CanvasToolContext,
-  shape: TLShape,
-  patch: PlainRecord,
-): PlainRecord {
-  const { type } = shape
+function buildCanvasElementPatch({ type }: TLShape, patch: PlainRecord): PlainRecord {
   const props = isRecord(patch.props) ? { ...patch.props } : {}
   // The blocks of a document say the same as its text, and follow from a new one.
   if (type === 'blocknote' && props.markdown !== undefined) props.document ??= null
@@ -260,12 +239,7 @@ function buildCanvasElementPatch(
   if (typeof patch.text === 'string') {
     if (!WRITTEN_TYPES.includes(type))
       throw new Error('The target canvas element does not support text updates.')
-    const wordsOf = (props: TLShape['props']) =>
-      editor.getShapeUtil(shape).getText({ ...shape, props } as TLShape) ?? ''
-    // What the user has written there since the agent has read it stays.
-    const [base = '', ...older] = knownProps(shape).map(wordsOf)
-    const versions = { base, mine: wordsOf(shape.props), theirs: patch.text.trim() }
-    props.richText = toRichText(mergeWords(versions, older))
+    props.richText = toRichText(patch.text.trim())
   }
   return props
 }

@@ -1,3 +1,4 @@
+import type { TLShape } from 'tldraw'
 import type { PlainRecord } from '../../../shared/canvas/snapshot.ts'
 import {
   type MultiTableDocument,
@@ -35,13 +36,19 @@ export async function runTableTool(context: CanvasToolContext, toolName: string,
     const shape = targetShape(context, args, 'multi-table', 'multi-dimensional table')
     const read = readMultiTableDocument(shape.props.document)
     if (read.kind === 'invalid') throw new Error(read.error)
-    const outcome = runMultiTableTool(read.document, toolName, args, shape.id, shape.id, runId)
+    if (!isReadingTool(toolName)) assertUnlocked(editor, [shape.id])
+    const before = tableIn(context.shapeBeforeRun(shape.id))
+    const outcome = runMultiTableTool(read.document, toolName, args, shape.id, shape.id, runId, before)
     if (outcome.document !== read.document) {
-      assertUnlocked(editor, [shape.id])
       const props = { document: storedTable(outcome.document) }
       editor.updateShape({ id: shape.id, props, type: shape.type })
     }
     return outcome.result
   }
   return isReadingTool(toolName) ? run() : edit(run)
+}
+
+function tableIn(shape: TLShape | undefined): MultiTableDocument | undefined {
+  const read = shape?.type === 'multi-table' ? readMultiTableDocument(shape.props.document) : undefined
+  return read && read.kind !== 'invalid' ? read.document : undefined
 }

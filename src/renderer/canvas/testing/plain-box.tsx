@@ -1,4 +1,5 @@
 import { BaseBoxShapeUtil, HTMLContainer, type TLAnyShapeUtilConstructor, type TLShape } from 'tldraw'
+import { mindMapTopics } from '../../../shared/canvas/mind-map-data.ts'
 import { defaultShapeProps } from '../../../shared/canvas/shape-defaults.ts'
 import { CANVAS_SHAPE_PROPS, type CanvasShapeType } from '../../../shared/canvas/shape-props.ts'
 
@@ -13,6 +14,11 @@ export function plainBox(type: CanvasShapeType): TLAnyShapeUtilConstructor {
 
     override getDefaultProps(): SizedShape['props'] {
       return defaultShapeProps(type) as SizedShape['props']
+    }
+
+    override getText({ props }: SizedShape): string {
+      const { data, markdown, text } = props as { data?: unknown; markdown?: string; text?: string }
+      return markdown ?? text ?? mindMapTopics(data)
     }
 
     override canResize(): boolean {

@@ -1,5 +1,6 @@
 import { RUN_PERMISSION_MODE } from '../../../shared/agent-tools/agent-run.ts'
 import type { ContextItem } from '../../../shared/chat-context/index.ts'
+import { noteMessage } from '../../surface/agent-reads.ts'
 import type { ArtifactConsumer } from '../../workspace/agent-bridge.ts'
 import type { ChatAgent } from '../chat-agent.ts'
 import {
@@ -89,6 +90,7 @@ export class BesideRuns {
       },
       { binding, contextItems, target, watcher, workspacePath },
     )
+    noteMessage(run.runId)
     messages = [request, run.assistantMessage]
     this.#runs.add(run)
     void run.stream({

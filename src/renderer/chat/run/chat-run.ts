@@ -3,6 +3,7 @@ import type { AgentRunEvent, AgentStreamRequest, SteerResult } from '../../../sh
 import type { ContextItem } from '../../../shared/chat-context/index.ts'
 import type { MessageArtifact } from '../../../shared/conversation.ts'
 import { toast } from '../../controls/toast.tsx'
+import { noteMessage, noteRunEnded } from '../../surface/agent-reads.ts'
 import { type RunAttachmentRefs, runAttachmentRefs } from '../messages/attachments.ts'
 import type { ChatClient } from '../messages/chat-client.ts'
 import { steerContextSnapshot } from '../messages/context-items.ts'
@@ -198,6 +199,7 @@ export class ChatRun {
   /** For a chat that goes away. It hears no more of the turn. */
   abandon(): void {
     this.#isOver = true
+    noteRunEnded(this.runId)
     this.#watcher?.ended?.('stopped')
     // Nobody is left to tell; the main process ends the run of a page that is gone by itself.
     this.#control.stop().catch(() => undefined)
@@ -244,6 +246,7 @@ export class ChatRun {
       this.#host.updateMessages(messages => [...messages, steer.message])
       return
     }
+    noteMessage(this.runId)
     const answersLater =
       AGENT_DRIVER_CAPABILITIES[this.target.driverId].steerOutputBoundary === 'driver-event'
     const answer = createRunAssistantMessage(this.target, answersLater ? undefined : Date.now())
@@ -387,6 +390,7 @@ export class ChatRun {
 
   #end(outcome: RunOutcome): void {
     this.#isOver = true
+    noteRunEnded(this.runId)
     this.#host.ended(outcome, this.#agentFree)
     const failure = this.#written()?.parts.find(part => part.type === 'data-run-failure')
     this.#watcher?.ended?.(outcome, failure?.data.message)

@@ -19,7 +19,7 @@ interface TableBlock {
   table: MultiTableDocument | undefined
 }
 
-function findTable(blocks: readonly AgentBlock[], id: string): TableBlock | undefined {
+export function findTable(blocks: readonly AgentBlock[], id: string): TableBlock | undefined {
   const block = blocks.find(block => block.id === id)
   const text = block?.type === 'multiTable' ? block.props?.document : undefined
   if (!block || typeof text !== 'string') return undefined
@@ -75,13 +75,14 @@ export interface EmbeddedTableOutcome {
   result: ToolResult
 }
 
-/** Carries out a `multitable_` tool on the table that stands in a block. */
+/** Carries out a `multitable_` tool on the table that stands in a block. `before` are the blocks as the run has found them. */
 export function applyEmbeddedTableTool(
   blocks: readonly AgentBlock[],
   toolName: string,
   args: Members,
   documentId: string,
   runId?: string,
+  before: readonly AgentBlock[] = [],
 ): EmbeddedTableOutcome {
   const refuse = (message: string): EmbeddedTableOutcome => ({
     blocks,
@@ -98,7 +99,8 @@ export function applyEmbeddedTableTool(
   if (!found) return refuse('The requested embedded multi-dimensional table was not found.')
   const { block, table } = found
   if (!table) return refuse('The embedded multi-dimensional table is invalid and was left unchanged.')
-  const { document, result } = runMultiTableTool(table, toolName, args, documentId, blockId, runId)
+  const beforeRun = findTable(before, blockId)?.table
+  const { document, result } = runMultiTableTool(table, toolName, args, documentId, blockId, runId, beforeRun)
   const changed = result.success && document !== table
   return { blocks: changed ? withTable(blocks, block, document) : blocks, changed, result }
 }

@@ -1,17 +1,9 @@
-import { isNodeBlock } from '@blocknote/core'
-import type { Node, ResolvedPos } from 'prosemirror-model'
+import type { ResolvedPos } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import type { DocumentEditor } from '../document-schema.ts'
 import { RESOURCE_LOAD } from '../resource-load.ts'
 
 type Block = DocumentEditor['document'][number]
-
-function blockAround(place: ResolvedPos): Node | undefined {
-  for (let depth = place.depth; depth > 0; depth--) {
-    if (isNodeBlock(place.node(depth))) return place.node(depth)
-  }
-  return undefined
-}
 
 /** The Enter key has only set two parts of a text apart. */
 function isCut($start: ResolvedPos, $end: ResolvedPos): boolean {
@@ -24,10 +16,6 @@ export class TypedBlocks {
   readonly #editor: DocumentEditor
   /** By the outermost blocks, with all that is nested in them. */
   readonly #times = new Map<string, number>()
-  /** By the blocks whose own text it is. */
-  readonly #ownTimes = new Map<string, number>()
-  /** By the blocks that were cut off, from which one and when. */
-  readonly #cuts = new Map<string, { from: string; time: number }>()
 
   constructor(editor: DocumentEditor) {
     this.#editor = editor
@@ -54,36 +42,7 @@ export class TypedBlocks {
           const block = blocks.child(place)
           if (!wasCut || block.textContent === '') this.#times.set(block.attrs.id, now)
         }
-        const [above, below] = [$start, $end].map(
-          ({ pos }) => blockAround(shown.resolve(Math.min(pos, shown.content.size)))?.attrs.id,
-        )
-        // Two lines of one cell are in the same block.
-        if (wasCut && above !== below) this.#cuts.set(below, { from: above, time: now })
-        else for (const id of [above, below]) this.#ownTimes.set(id, now)
       })
-    }
-  }
-
-  /** Whether the user has written in this very block since. */
-  isNew({ id }: { id?: string }, time: number): boolean {
-    return id !== undefined && (this.#ownTimes.get(id) ?? 0) > time
-  }
-
-  /** The blocks whose words stood in this one at that time, unless the user has written there since. */
-  restsOf(id: string, time: number): string[] {
-    return [...this.#cuts.keys()].filter(rest => {
-      let cut = this.#cuts.get(rest)
-      while (cut && cut.time > time && cut.from !== id) cut = this.#cuts.get(cut.from)
-      return cut !== undefined && cut.time > time && !this.isNew({ id: rest }, time)
-    })
-  }
-
-  /** What the user has written in one block stands in another one from now on. */
-  move(from: string, to: string): void {
-    for (const times of [this.#times, this.#ownTimes]) {
-      const time = times.get(from)
-      if (time !== undefined) times.set(to, time)
-      times.delete(from)
     }
   }
 

@@ -37,14 +37,13 @@ const END = 'end of the text'
 /**
  * The text that comes out when two people have changed one: each line as the one who touched it left it, and of a line
  * that both have changed each word, unless `mergeLine` says otherwise. Where that can't be told both versions stay. Without
- * a base it is mine, with the lines of theirs that it has none for. Whoever wrote theirs may know older texts, too.
+ * a base it is mine, with the lines of theirs that it has none for.
  */
 export function mergeTexts(
   base: string | undefined,
   mine: string,
   theirs: string,
   mergeLine: MergeLine = mergeWords,
-  older: readonly string[] = [],
 ): string {
   if (mine === base || mine === theirs) return theirs
   if (theirs === base) return mine
@@ -55,11 +54,7 @@ export function mergeTexts(
   const before = base === undefined ? sharedLines(ours, others) : read(base)
   takeNumbersOf(before, ours, others)
   takeNumbersOf(before, others, ours)
-  let keys: [base: ReadonlySet<string>, older: ReadonlySet<string>] | undefined
-  const settle = (versions: Versions<Line>) => {
-    keys ??= [keysOf(before), keysOf(older.flatMap(read))]
-    return mergeLines(sinceOlder(versions, ...keys), mergeLine)
-  }
+  const settle = (versions: Versions<Line>) => mergeLines(versions, mergeLine)
   // How a text ends says nothing where there is none.
   const lines =
     ours.length === 1
@@ -151,29 +146,6 @@ function linesOf(text: string): Line[] {
   }
   return [...lines, { gap, key: END }]
 }
-
-/**
- * Where one side has gone back to what stood there before, or has taken away all that the other one had added, its lines are
- * a change of those old ones.
- */
-function sinceOlder(
-  versions: Versions<Line>,
-  baseKeys: ReadonlySet<string>,
-  olderKeys: ReadonlySet<string>,
-): Versions<Line> {
-  const { base, mine } = versions
-  const own = keysOf(mine)
-  // What was only moved stands in the base, too.
-  const isOld = ({ key }: Line) => olderKeys.has(key) && !baseKeys.has(key)
-  const isGone = base.some(({ key }) => !olderKeys.has(key)) && base.every(({ key }) => !own.has(key))
-  if (olderKeys.size === 0 || base.length === 0 || !(isGone || mine.some(isOld))) return versions
-  const places = findAlike(base, mine, textWordsOf, isStill)
-  const baseOf = (line: Line, place: number) =>
-    base[places.indexOf(place)] ?? (isOld(line) ? line : undefined)
-  return { ...versions, base: mine.map(baseOf).filter(line => line !== undefined) }
-}
-
-const keysOf = (lines: readonly Line[]) => new Set(lines.map(({ key }) => key))
 
 /** What becomes of lines that both have changed: of those that both still have, each word is looked at. */
 function mergeLines(versions: Versions<Line>, mergeLine: MergeLine): readonly Line[] {

@@ -5,7 +5,7 @@ import {
 import { trimmedText } from '../../../shared/unknown-values.ts'
 import type { Members } from './tool-arguments.ts'
 import { fieldFromToolColumn } from './tool-columns.ts'
-import { appendNamedRow } from './tool-records.ts'
+import { appendNamedRows } from './tool-records.ts'
 
 /** A whole table from what an agent says of it. Fails with a sentence for the agent. */
 export function buildMultiTableFromToolInput({ columns, rows, title }: Members): MultiTableDocument {
@@ -22,12 +22,7 @@ export function buildMultiTableFromToolInput({ columns, rows, title }: Members):
     document = { ...document, fields, rows: [] }
   }
   if (!Array.isArray(rows)) return document
-  return rows.reduce(
-    (table: MultiTableDocument, row) => {
-      const added = appendNamedRow(table, { row })
-      if ('error' in added) throw new Error(added.error)
-      return added.document
-    },
-    { ...document, rows: [] },
-  )
+  const added = appendNamedRows({ ...document, rows: [] }, rows)
+  if ('error' in added) throw new Error(added.error)
+  return added.document
 }

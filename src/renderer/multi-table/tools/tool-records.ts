@@ -62,27 +62,30 @@ export function writeNamedCells(
   return { fields, row: written }
 }
 
-export type AppendedRow = { document: MultiTableDocument; rowId: string } | { error: string }
+export type AppendedRows =
+  { document: MultiTableDocument; rowIds: string[] } | { error: string; index: number }
 
-/** Adds one record. Names that no column has become text columns. */
-export function appendNamedRow(document: MultiTableDocument, { row }: { row: unknown }): AppendedRow {
-  if (!isRecord(row)) return { error: 'row must be an object.' }
-  const { id: _id, ...values } = row
-  const extended = addMissingTextColumns(document, readNamedCells(document.fields, values).unknown)
-  const { ambiguous, cells } = readNamedCells(extended.fields, values)
-  if (ambiguous[0] !== undefined) {
-    return {
-      error: `More than one column is named: ${ambiguous[0]}. Rename one of them so the value has one place to go.`,
+/** Adds all records or none. Names that no column has become text columns. */
+export function appendNamedRows(document: MultiTableDocument, given: readonly unknown[]): AppendedRows {
+  let extended = document
+  const rows: MultiTableRow[] = []
+  for (const [index, row] of given.entries()) {
+    if (!isRecord(row)) return { error: 'row must be an object.', index }
+    const { id: _id, ...values } = row
+    extended = addMissingTextColumns(extended, readNamedCells(extended.fields, values).unknown)
+    const { ambiguous, cells } = readNamedCells(extended.fields, values)
+    if (ambiguous[0] !== undefined) {
+      const error = `More than one column is named: ${ambiguous[0]}. Rename one of them so the value has one place to go.`
+      return { error, index }
     }
+    const error = cells.map(cellError).find(text => text !== undefined)
+    if (error !== undefined) return { error, index }
+    const created = { cells: createdTimeCells(extended.fields), id: createPrefixedId('row') }
+    const written = writeNamedCells(extended, created, cells)
+    extended = { ...extended, fields: written.fields }
+    rows.push(written.row)
   }
-  const error = cells.map(cellError).find(text => text !== undefined)
-  if (error !== undefined) return { error }
-  const id = createPrefixedId('row')
-  const written = writeNamedCells(extended, { cells: createdTimeCells(extended.fields), id }, cells)
-  return {
-    document: { ...extended, fields: written.fields, rows: [...extended.rows, written.row] },
-    rowId: id,
-  }
+  return { document: { ...extended, rows: [...document.rows, ...rows] }, rowIds: rows.map(({ id }) => id) }
 }
 
 function addMissingTextColumns(document: MultiTableDocument, names: readonly string[]): MultiTableDocument {

@@ -8,6 +8,10 @@ import {
 } from '../../../shared/multi-table/index.ts'
 import { withoutFileData } from './file-data.ts'
 
+/** How many records an agent is told at once, at most and without having asked for more. */
+export const MAX_LISTED_ROWS = 500
+export const USUAL_LISTED_ROWS = 100
+
 /** A table as agents read it. */
 export interface MultiTableToolView {
   columns: ReturnType<typeof toToolColumn>[]
@@ -34,10 +38,14 @@ export function toToolRecord(fields: readonly MultiTableField[], row: MultiTable
 }
 
 export function toMultiTableToolView(document: MultiTableDocument, tableId = ''): MultiTableToolView {
-  const { fields, rows, title, views } = document
+  const rows = document.rows.map(row => toToolRecord(document.fields, row))
+  return { ...toTableStructure(document, tableId), rows }
+}
+
+/** All but the records, of which there may be very many. */
+export function toTableStructure({ fields, title, views }: MultiTableDocument, tableId = '') {
   return {
     columns: fields.map(toToolColumn),
-    rows: rows.map(row => toToolRecord(fields, row)),
     shapeId: tableId,
     title,
     views: views.map(({ id, name, type }) => ({ id, name, type })),

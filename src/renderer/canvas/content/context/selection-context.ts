@@ -79,9 +79,9 @@ export function selectedContextItems(editor: Editor): CanvasContextItem[] | unde
 }
 
 /** A message brings along all words of a selected shape, unless they are many. */
-export function isToldInChat(editor: Editor, shape: TLShape): boolean {
-  const text = editor.getShapeUtil(shape).getText(shape) ?? ''
-  return text.trim().length <= CONTENT_LIMIT && editor.getSelectedShapeIds().includes(shape.id)
+export function isToldInChat(editor: Editor, selected: TLShape): boolean {
+  const text = editor.getShapeUtil(selected).getText(selected) ?? ''
+  return text.trim().length <= CONTENT_LIMIT
 }
 
 /** The user has taken it out of the chat. What a container holds goes with the container. */

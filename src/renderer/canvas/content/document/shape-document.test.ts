@@ -114,3 +114,22 @@ it('keeps the names by which agents know its blocks', () => {
   written.store()
   expect(ids().slice(0, 4)).toEqual(['title', 'b', 'a', document[3]!.id])
 })
+
+it('goes on to what the canvas knows when no letters are left to take back, and leaves the canvas alone beside that', () => {
+  open({ markdown: '# Plan\n\nOld\n' })
+  written.editor.mount(document.body.appendChild(document.createElement('div')))
+  const write = (markdown: string) => {
+    canvas.markHistoryStoppingPoint()
+    canvas.updateShape({ id, props: { document: undefined, markdown }, type: 'blocknote' } as never)
+    written.follow(propsOf())
+  }
+  write('# Plan\n\nNew\n')
+  type('Mine')
+  written.history.undo()
+  expect(texts().join()).toMatch(/New/)
+  expect(texts().join()).not.toMatch(/Mine/)
+  written.history.undo()
+  expect(propsOf().markdown).toBe('# Plan\n\nOld\n')
+  written.history.undo()
+  expect([canvas.getShape(id), canvas.getShape(box)]).not.toContain(undefined)
+})

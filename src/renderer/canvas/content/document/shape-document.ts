@@ -1,8 +1,14 @@
 import type { Editor, TLShapeId } from 'tldraw'
 import type { CanvasShape } from '../../../../shared/canvas/shape-props.ts'
+import { isEqual } from '../../../../shared/merge-lists.ts'
+import type { EditCommand } from '../../../../shared/window-records.ts'
+import { hasCommand } from '../../../controls/system-keys.ts'
 import type { loadLiveDocument } from '../../../document/index.ts'
+import { historyShortcut } from '../../../multi-table/index.ts'
 import type { EditHistory } from '../../../surface/edit-history.ts'
+import { canvasSteps } from '../../canvas-steps.ts'
 import { followSteps } from '../../followed-steps.ts'
+import { startEditingShape } from '../frame/editing-shape.ts'
 import { storedBlockNames } from './block-names.ts'
 
 export type DocumentKit = Awaited<ReturnType<typeof loadLiveDocument>>
@@ -28,11 +34,14 @@ export interface ShapeDocumentOptions {
  */
 export class ShapeDocument {
   readonly editor: DocumentEditor
-  /** While somebody writes in it, Undo takes back letters; after that the canvas takes back what was written. */
+  /**
+   * While somebody writes in it, Undo takes back letters; after that the canvas takes back what was written. Only the canvas
+   * knows what agents have written.
+   */
   readonly history: EditHistory = {
     element: () => this.editor.domElement,
-    redo: () => this.editor.redo(),
-    undo: () => this.editor.undo(),
+    redo: () => this.editor.redo() || this.#goOnCanvas('redo'),
+    undo: () => this.editor.undo() || this.#goOnCanvas('undo'),
   }
   readonly #options: ShapeDocumentOptions
   readonly #text: InstanceType<DocumentKit['ShownText']>
@@ -73,7 +82,10 @@ export class ShapeDocument {
       this.#isStepOpen = false
     })
     const stopFollowingCells = kit.followOpenCells(this.editor, noteEdit)
+    const { domElement } = this.editor
+    domElement?.addEventListener('keydown', this.#runHistoryKey, true)
     return () => {
+      domElement?.removeEventListener('keydown', this.#runHistoryKey, true)
       stopFollowing?.()
       stopFollowingCells()
       this.#write()
@@ -132,6 +144,35 @@ export class ShapeDocument {
     if (!title) return
     const { contentEnd, contentStart } = title
     this.editor._tiptapEditor.commands.setTextSelection({ from: contentStart, to: contentEnd })
+  }
+
+  /** The editor would take them for its own letters alone. A table in the text has the keyboard itself. */
+  readonly #runHistoryKey = (event: KeyboardEvent): void => {
+    const command = hasCommand(event) && event.target === this.editor.domElement && historyShortcut(event)
+    if (!command) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    this.history[command]()
+  }
+
+  /** Takes the canvas back to where this document said something else, if its last step has changed that. */
+  #goOnCanvas(command: EditCommand): void {
+    const { canvas, id } = this.#options
+    this.store()
+    // By itself the canvas takes the user out of what he works in.
+    const go = () => {
+      canvas[command]()
+      startEditingShape(canvas.select(id), { id })
+      this.editor.focus()
+    }
+    for (const { diff, presses } of canvasSteps(canvas, command)) {
+      const [before, after] = (diff.updated[id] ?? []) as DocumentShape[]
+      if (!before || !after) return
+      const isSame = before.props.markdown === after.props.markdown
+      if (isSame && !isEqual(before, after)) return
+      for (let press = 0; press < presses; press++) canvas.run(go, { history: 'ignore' })
+      if (!isSame) return
+    }
   }
 
   get #shape(): DocumentShape | undefined {

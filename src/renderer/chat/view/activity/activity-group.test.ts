@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { NOT_CHANGED_YET } from '../../../surface/agent-reads.ts'
 import type { ToolPart } from '../../messages/types.ts'
 import { describeActivity } from './activity-group.ts'
 import { toolActivityKind } from './activity-kind.ts'
@@ -35,6 +36,17 @@ test('a tool is what the first fitting part of its name says', () => {
   }
   const found = Object.keys(kinds).map(toolName => [toolName, toolActivityKind({ toolName })])
   expect(Object.fromEntries(found)).toEqual(kinds)
+})
+
+test('a call that has only read, or was told what stands there, has changed nothing', () => {
+  const told = { output: NOT_CHANGED_YET }
+  const summaryOf = (...parts: ToolPart[]) => describeActivity(parts, '/atlas').summary
+  expect(summaryOf(call('workspace_write_file', { path: 'a.md' }, told))).toBe('Read 1 file')
+  expect(summaryOf(call('canvas_update_shape', {}, told))).toBe('Called 1 tool')
+  expect(summaryOf(call('canvas_list_shapes', {}))).toBe('Called 1 tool')
+  expect(summaryOf(call('canvas_update_shape', {}, told), call('canvas_update_shape', {}))).toBe(
+    'Called tools · Updated canvas actions',
+  )
 })
 
 test('a file that is read under several names is one file, told by its latest call', () => {

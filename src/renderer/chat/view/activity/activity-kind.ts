@@ -1,7 +1,9 @@
+import { getToolDefinition } from '../../../../shared/agent-tools/index.ts'
+import { NOT_CHANGED_YET } from '../../../surface/agent-reads.ts'
 import type { ToolPart } from '../../messages/types.ts'
 import { EARLY_ENDS } from '../../run/run-events.ts'
 
-/** What a tool call does, told from its name alone: every agent has its own tools. */
+/** What a tool call does, told from its name: every agent has its own tools. */
 export type ActivityKind =
   'canvas' | 'command' | 'edit' | 'list' | 'process' | 'read' | 'search' | 'task' | 'tool' | 'web' | 'write'
 
@@ -23,9 +25,12 @@ export function normalizedToolName({ toolName }: Pick<ToolPart, 'toolName'>): st
   return toolName.toLowerCase().replace(/[^a-z0-9]+/g, '')
 }
 
-export function toolActivityKind(part: Pick<ToolPart, 'toolName'>): ActivityKind {
+/** What has only read, or was only told what stands there, has updated and written nothing. */
+export function toolActivityKind(part: Pick<ToolPart, 'output' | 'toolName'>): ActivityKind {
   const name = normalizedToolName(part)
-  return KIND_PATTERNS.find(([pattern]) => pattern.test(name))?.[1] ?? 'tool'
+  const kind = KIND_PATTERNS.find(([pattern]) => pattern.test(name))?.[1] ?? 'tool'
+  if (part.output === NOT_CHANGED_YET) return kind === 'write' ? 'read' : 'tool'
+  return kind === 'canvas' && getToolDefinition(part.toolName)?.annotations.readOnlyHint ? 'tool' : kind
 }
 
 interface ActivityLabels {
