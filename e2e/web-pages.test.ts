@@ -26,14 +26,17 @@ const site = new Site((request, response) => {
   response.setHeader('content-type', 'text/html')
   if (pathname === '/sign-in') response.setHeader('set-cookie', 'user=ada; Max-Age=86400; Path=/')
   const user = /user=(\w+)/.exec(request.headers.cookie ?? '')?.[1] ?? 'nobody'
-  response.end(`<title>Page ${pathname}</title><link rel="icon" href="/icon.svg">
+  const html = `<title>Page ${pathname}</title><link rel="icon" href="/icon.svg">
     <h1>Hello ${user}</h1><p>one ship, two ships, three ships</p>
     <a id="next" href="/next">next</a> <a id="tab" href="/tab" target="_blank">tab</a>
     <a id="mail" href="mailto:ada@site.example">mail</a>
     <button onclick="open('/popup', 'popup', 'width=300,height=200')">popup</button>
     <form action="/sent" method="post"><button>send</button></form>
     <button onclick="document.documentElement.requestFullscreen()">film</button>
-    <input>${pathname === '/popup' ? "<script>opener.document.title = 'Signed in'; close()</script>" : ''}`)
+    <input>${pathname === '/popup' ? "<script>opener.document.title = 'Signed in'; close()</script>" : ''}`
+  // The rest of it never comes.
+  if (pathname === '/endless') response.write(html)
+  else response.end(html)
 })
 
 /** Lets in whoever knows the password, and everybody at its gate. */
@@ -68,11 +71,15 @@ const webPage = (pathname: string) =>
 const record = (): WorkspaceRecord =>
   JSON.parse(readFileSync(path.join(folder, '.corvana/workspace.json'), 'utf8'))
 
-/** Opens an address as a Task, and waits for its page. */
-async function openTask(pathname: string): Promise<Page> {
+async function enterAddress(pathname: string): Promise<void> {
   await page.getByRole('button', { exact: true, name: 'New task' }).click()
   await page.getByRole('combobox', { name: 'Search or enter address' }).fill(site.origin + pathname)
   await page.keyboard.press('Enter')
+}
+
+/** Opens an address as a Task, and waits for its page. */
+async function openTask(pathname: string): Promise<Page> {
+  await enterAddress(pathname)
   await row(`Page ${pathname}`).waitFor()
   // It loads before it is seen.
   await expect.poll(shownViews).toMatchObject([{ pathname }])
@@ -151,7 +158,10 @@ test('a connection that breaks is tried twice again, and then the page says so',
   const errors = (await seen.jsonValue()).filter(({ text }) => text !== '')
   const notices = errors.map(({ text }) => /\(. of 2\)\.|Retry now|Try again/.exec(text)?.[0])
   expect(notices).toEqual(['(1 of 2).', '(2 of 2).', 'Try again'])
-  const [first, second, last, ...more] = site.times.filter((_, index) => site.requests[index] === '/broken')
+  const times = site.times.filter((_, index) => site.requests[index] === '/broken')
+  // The browser itself asks again at once where it had the connection ready before it asked.
+  const tries = times.filter((time, index) => !(time - times[index - 1]! < 100))
+  const [first, second, last, ...more] = tries
   expect(more).toEqual([])
   expect(second! - first!).toBeGreaterThan(490)
   expect(last! - second!).toBeGreaterThan(1990)
@@ -521,15 +531,16 @@ test('whatever takes a web page away gives the keyboard back before the next key
   expect(await returned).toEqual(['a', 'b'])
 })
 
-test('Enter opens an address that was dictated, though the page had the keyboard', async () => {
+test('Enter opens an address that was dictated, though a page that still loads had the keyboard', async () => {
   await open()
-  const web = await openTask('/docs')
+  await enterAddress('/endless')
+  const web = await webPage('/endless')
   await web.click('input')
-  await expect.poll(focused).toBe('/docs')
+  await expect.poll(focused).toBe('/endless')
   // Without a press or a key in the field.
   await field().fill(`${site.origin}/next`)
   // Nobody is as quick with the next key as a test.
-  await expect.poll(focused).not.toBe('/docs')
+  await expect.poll(focused).not.toBe('/endless')
   await page.keyboard.press('Enter')
   await expect.poll(shownViews).toMatchObject([{ pathname: '/next' }])
 })

@@ -27,10 +27,12 @@ function noteWhere(target: Element): void {
   if (around) goToPlace((around.dataset.keyboardPlace ?? 'page') as Place)
 }
 
+/** The last key was heard here, and no web page or small window has been given the keyboard since. */
+let isHeardHere = false
+
 /** Dictation, or a password keeper, fills a field without a press in it. A web page would hear the Enter behind that. */
 function noteWriting(target: Element): void {
-  const to = letterTaker()
-  if (to?.type && !to.isAbove && !isEarlyField(target)) window.browser.takeKeyboard()
+  if (!isHeardHere && !isEarlyField(target)) window.browser.takeKeyboard()
 }
 
 /** It has the keyboard only because it was pressed, and has no keys of its own. */
@@ -85,11 +87,16 @@ export function followKeys(): void {
   listen('keydown', event => {
     noteKeyDown(event)
     if (!event.isTrusted) return
+    isHeardHere = true
     if (!isComposed(event)) headStart.end()
     const isForFormer = isLate(event)
     lastPress.noteKey(event, !isForFormer)
     if (isForFormer) keepFromPage(event)
     else if (!leadToRow(event)) routeKey(event)
+  })
+  // A part of the page that is tried alone has no other pages around it.
+  window.browser?.onKeyboardGone(() => {
+    isHeardHere = false
   })
   listen('keyup', event => {
     if (!event.isTrusted) return
