@@ -343,6 +343,7 @@ test('a page that hangs is loaded anew without its Task, and holds up no quit', 
       BrowserWindow.getAllWindows()[0]?.webContents.executeJavaScript('document.body.innerText'),
     )
   await expect.poll(() => text().catch(() => ''), { timeout: 40_000 }).toContain(`“${title}” isn't open`)
-  await hangMainPage(application)
+  // It answers yet as the quit begins.
+  await hangMainPage(application, 'beforeunload')
   expect(await application.quit()).toBe(0)
 })

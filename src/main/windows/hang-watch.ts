@@ -3,14 +3,17 @@ import type { BrowserWindow } from 'electron'
 import { z } from 'zod'
 import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
 import { userDataPath } from '../base/app-paths.ts'
+import { appState } from './app-state.ts'
 import { loadAnew } from './crash-recovery.ts'
-import { onQuitAccepted, onQuitRefused } from './quit.ts'
+import { onQuitAccepted } from './quit.ts'
 import { askInPause } from './typing-pause.ts'
 import { pushToWindow, receiveMessage } from './window-messages.ts'
 
 const ASK_MS = 2_000
 /** Silence that nobody takes for work any more. */
 const HANG_MS = 10_000
+/** While quitting. */
+const LOOK_MS = 500
 
 /** There as long as the page hangs, and so also after whoever lost patience has ended the application. */
 const marker = () => userDataPath('page-hang')
@@ -40,22 +43,23 @@ export function registerHangAnswers(from: () => BrowserWindow | undefined): void
     answered = question
     answeredAt = performance.now()
   })
-  let ending: NodeJS.Timeout | undefined
+  let looking: NodeJS.Timeout | undefined
   onQuitAccepted(() => {
     const window = watched ?? open
     if (!window) return
     // A page that was there a moment ago may need the whole time for its last save.
-    if (answered === asked) answeredAt = performance.now()
+    let openMs = answered === asked ? 0 : performance.now() - answeredAt
+    let heard = answered
     ask()
-    const last = asked
-    ending = setTimeout(
-      () => {
-        if (answered < last && !window.isDestroyed()) window.destroy()
-      },
-      HANG_MS - (performance.now() - answeredAt),
-    )
+    clearInterval(looking)
+    // It may hang at any moment until it has gone. What holds us up ourselves, as a question or a sleep, doesn't count.
+    looking = setInterval(() => {
+      if (!appState.isQuitting || window.isDestroyed()) return clearInterval(looking)
+      openMs = answered === asked || answered !== heard ? 0 : openMs + LOOK_MS
+      heard = answered
+      if (openMs >= HANG_MS) window.destroy()
+    }, LOOK_MS).unref()
   })
-  onQuitRefused(() => clearTimeout(ending))
 }
 
 /**
@@ -119,7 +123,7 @@ export function watchForHang(window: BrowserWindow): void {
       if (isMarked) rmSync(marker(), { force: true })
       isMarked = false
       ask()
-    } else if (!question && now - answeredAt > HANG_MS) {
+    } else if (!question && !appState.isQuitting && now - answeredAt > HANG_MS) {
       offerToReload().catch(error => console.error('The hanging page could not be asked about:', error))
     }
   }
