@@ -198,6 +198,36 @@ test('what could not start is told in its chat, until it has worked', async () =
   await failure.waitFor({ state: 'detached' })
 })
 
+test('work that has failed before its first word is tried again in the same place', async () => {
+  const [plan, work] = scenarios
+  const retry = { type: 'provider-retry', attempt: 1, maxRetries: 3 }
+  const offline = { name: 'default', steps: [{ event: retry }, { fail: 'No network.' }] }
+  const { page } = await shared.open({
+    activeTabId: chats[0]!.id,
+    scenarios: [plan!, offline],
+    tabs: chats,
+  })
+  await schedule(page)
+  await makeDue(page)
+  await page.getByRole('button', { name: 'Scheduled' }).click()
+  const failure = scheduled(page).getByText('The task could not start. It will retry in five minutes.')
+  await failure.waitFor()
+
+  shared.play([plan!, work!])
+  shared.letGo()
+  await makeDue(page)
+  await failure.waitFor({ state: 'detached' })
+  await scheduled(page)
+    .getByText(/ 8:00 AM · Weekdays/)
+    .waitFor()
+  await page.getByRole('treeitem', { name: 'Summary' }).click()
+  await log(page)
+    .getByText(/^Done:/)
+    .waitFor()
+  expect(await log(page).innerText()).not.toContain('No network.')
+  expect(await log(page).getByText('Summarise what changed.', { exact: true }).count()).toBe(1)
+})
+
 test('a new task is confirmed by its agent before anything is done', async () => {
   const { page } = await shared.open({ activeTabId: chats[0]!.id, scenarios, tabs: chats })
   await page.getByRole('button', { name: 'Scheduled' }).click()

@@ -18,6 +18,12 @@ it.each([
   ['the last run’s chat', task({ lastTabId: 'first' }), 'first', ['full', 'last']],
   ['the newest one where that is gone', task({ lastTabId: 'gone' }), 'last', ['first', 'full']],
   ['none where each run begins one', task({ lastTabId: 'first', newChatEachRun: true }), undefined, []],
+  [
+    'that of a try that failed, where each run begins one',
+    task({ lastError: 'It failed.', lastTabId: 'first', newChatEachRun: true }),
+    'first',
+    [],
+  ],
   ['one that only it has written in', task({ id: 'other', lastTabId: 'free' }), 'free', []],
 ])('a task goes on in %s', (_, task, used, needless) => {
   expect(findReusableScheduledTaskTab(task, tabs)?.id).toBe(used)

@@ -4,12 +4,13 @@ import type { ScheduledTaskRecord } from '../tools/schedules/schedule-record.ts'
 
 /** The chat that a task goes on in. */
 export function findReusableScheduledTaskTab(
-  { id, lastTabId, newChatEachRun }: ScheduledTaskRecord,
+  { id, lastError, lastTabId, newChatEachRun }: ScheduledTaskRecord,
   tabs: readonly WorkspaceTab[],
 ): WorkspaceTab | undefined {
-  if (newChatEachRun) return undefined
   const chats = tabs.filter(({ kind }) => kind === 'agent')
   const own = chats.filter(({ scheduledTaskId }) => scheduledTaskId === id)
+  // A run that couldn't start goes on in the chat that was made for it.
+  if (newChatEachRun) return lastError ? own.find(tab => tab.id === lastTabId) : undefined
   const isFree = (tab: WorkspaceTab) => tab.id === lastTabId && tab.scheduledTaskId === undefined
   return own.find(tab => tab.id === lastTabId) ?? own.at(-1) ?? chats.find(isFree)
 }
@@ -34,7 +35,7 @@ export function extraScheduledTaskTabs(
     id === activeTabId || pinned || marked.has(id) || groupOfTask(groups, id) !== undefined
   return tasks.flatMap(task => {
     const used = findReusableScheduledTaskTab(task, tabs)
-    if (!used) return []
+    if (!used || task.newChatEachRun) return []
     return tabs.filter(
       tab => tab.kind === 'agent' && tab.scheduledTaskId === task.id && tab !== used && !isInUse(tab),
     )

@@ -3,11 +3,11 @@ import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { fallbackInstalledDriver } from '../agents/agent-choice.ts'
 import { agentDirectory } from '../agents/agent-directory.ts'
 import { ipc } from '../base/ipc.ts'
-import { type Conversation, taskChatOf, waitForTaskChat } from '../chat/index.ts'
+import { type ChatMessage, type Conversation, taskChatOf, waitForTaskChat } from '../chat/index.ts'
 import { toast } from '../controls/toast.tsx'
 import { createWorkspaceTab } from '../tasks/create-task.ts'
 import type { ScheduledTaskRecord } from '../tools/schedules/schedule-record.ts'
-import { findScheduledTask } from '../tools/schedules/schedule-store.ts'
+import { changeScheduledTask, findScheduledTask } from '../tools/schedules/schedule-store.ts'
 import { getWorkspaceOf, wakeTasks } from '../workspace/workspace-store.ts'
 import { findReusableScheduledTaskTab } from './scheduled-chats.ts'
 import type { StartedTask } from './scheduler.ts'
@@ -38,19 +38,57 @@ export async function startScheduledTask(projectId: string, task: ScheduledTaskR
     })
     // Whatever it waits for, the other tasks mustn't.
     const started = await Promise.race([start(projectId, task, limit.signal), aborted])
-    if (!('isDeferred' in started) && task.notifications === 'all') {
-      toast.info(`Scheduled task started: ${task.title}`)
+    if ('isDeferred' in started) return started
+    const tell = (hasBegun: boolean) => {
+      if (!hasBegun) tellFailure(task)
+      else if (task.notifications === 'all') toast.info(`Scheduled task started: ${task.title}`)
+      return hasBegun
     }
-    return started
+    return { ...started, hasBegun: started.hasBegun.then(tell) }
   } catch (error) {
-    // Once, until a start has worked: it is tried again every five minutes.
-    if (!task.lastError && task.notifications !== 'off') {
-      toast.error(`Scheduled task could not start: ${task.title}`)
-    }
+    tellFailure(task)
     throw error
   } finally {
     clearTimeout(timer)
   }
+}
+
+/** Once, until a start has worked: it is tried again every five minutes. */
+function tellFailure(task: ScheduledTaskRecord): void {
+  if (!task.lastError && task.notifications !== 'off')
+    toast.error(`Scheduled task could not start: ${task.title}`)
+}
+
+const hasWords = ({ parts }: ChatMessage): boolean => parts.some(({ type }) => type !== 'data-run-failure')
+
+/** Whether the agent says or does something in the answer that is last now. False: it has failed, or gone, before. */
+function beginsAnswer({ snapshot }: Conversation): Promise<boolean> {
+  const answerId = snapshot.get().messages.at(-1)?.id
+  return new Promise(resolve => {
+    const look = () => {
+      const { messages, status } = snapshot.get()
+      const answer = messages.findLast(({ id }) => id === answerId)
+      const hasBegun = answer !== undefined && hasWords(answer)
+      if (answer && !hasBegun && status === 'streaming') return
+      stop()
+      // Whoever has stopped it doesn't want it again.
+      resolve(hasBegun || (answer !== undefined && status === 'idle'))
+    }
+    const stop = snapshot.subscribe(look)
+    look()
+  })
+}
+
+/** The last try's answer, when that has failed without a word. The next one takes its place: a page of failures helps nobody. */
+function silentFailure(
+  { snapshot }: Conversation,
+  { instructions }: ScheduledTaskRecord,
+): string | undefined {
+  const { messages, status } = snapshot.get()
+  const [request, answer] = messages.slice(-2)
+  const asked = request?.parts.map(part => (part.type === 'text' ? part.text : '')).join('')
+  const isIts = request?.role === 'user' && asked === instructions
+  return isIts && status !== 'streaming' && answer && !hasWords(answer) ? answer.id : undefined
 }
 
 async function start(
@@ -66,15 +104,20 @@ async function start(
   if (conversation && isBusy(conversation)) return { isDeferred: true }
   // What is told to an agent has its limits. The task goes on, in a chat of its own again.
   if (!tabId || !conversation || conversation.isFull) {
-    tabId = (await createScheduledChat(projectId, task)).id
+    const { id } = await createScheduledChat(projectId, task)
+    tabId = id
+    // The next try finds it, should this one fail.
+    await changeScheduledTask(projectId, task.id, task => ({ ...task, lastTabId: id }))
     conversation = await conversationOf(projectId, tabId, signal)
   }
   signal.throwIfAborted()
   // It may have been paused, edited or deleted while its chat was woken.
   const current = findScheduledTask(projectId, task.id)
   if (!current?.enabled) return { isDeferred: true }
-  await submit(conversation, current, signal)
-  return { tabId }
+  const failed = silentFailure(conversation, current)
+  if (failed === undefined) await submit(conversation, current, signal)
+  else await submitAgain(conversation, failed)
+  return { hasBegun: beginsAnswer(conversation), tabId }
 }
 
 export async function createScheduledChat(
@@ -111,6 +154,13 @@ async function canWork(driverId: AgentDriverId): Promise<boolean> {
   return statuses.some(({ id, loggedIn }) => id === driverId && loggedIn === true)
 }
 
+const refusal = () => new Error('The agent did not take up the scheduled task.')
+
+async function submitAgain(conversation: Conversation, failedId: string): Promise<void> {
+  const isReady = await canWork(conversation.snapshot.get().selectedDriverId)
+  if (!isReady || !(await conversation.regenerate(failedId))) throw refusal()
+}
+
 /** Resolves with the agent's first sign: only then it has taken up the work. */
 async function submit(
   conversation: Conversation,
@@ -126,7 +176,7 @@ async function submit(
     }
     signal.addEventListener('abort', abort, { once: true })
     stop = () => signal.removeEventListener('abort', abort)
-    const refused = () => reject(new Error('The agent did not take up the scheduled task.'))
+    const refused = () => reject(refusal())
     const options = {
       driverId,
       isAgentReady: () => canWork(driverId),

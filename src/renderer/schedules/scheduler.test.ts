@@ -9,7 +9,11 @@ import { newScheduleDraft, recordOfDraft } from './schedule-draft.ts'
 import { noteTimingReview, runScheduledTasksDue, START_FAILED, type StartedTask } from './scheduler.ts'
 
 const start = vi.fn<(task: ScheduledTaskRecord) => Promise<StartedTask>>()
-const tick = () => runScheduledTasksDue('atlas', start)
+const tick = async () => {
+  await runScheduledTasksDue('atlas', start)
+  // What the runs come to is noted behind them.
+  await new Promise(resolve => setTimeout(resolve))
+}
 const only = () => readScheduledTasks('atlas')[0]!
 const pass = (minutes: number) => vi.setSystemTime(Date.now() + minutes * 60_000)
 
@@ -23,7 +27,7 @@ beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2025-03-03T10:00:00Z'), toFake: ['Date'] })
   vi.spyOn(console, 'warn').mockReturnValue()
   localStorage.clear()
-  start.mockReset().mockResolvedValue({ tabId: 'chat' })
+  start.mockReset().mockResolvedValue({ hasBegun: Promise.resolve(true), tabId: 'chat' })
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -79,11 +83,38 @@ test('one that was paused while it started stays paused', async () => {
   schedule()
   start.mockImplementation(async () => {
     saveScheduledTasks('atlas', [{ ...only(), enabled: false }])
-    return { tabId: 'chat' }
+    return { hasBegun: Promise.resolve(true), tabId: 'chat' }
   })
   await tick()
   expect(only().enabled).toBe(false)
 })
+
+test.each(['daily', 'once'] as const)(
+  'work that failed before its first word is due again in five minutes: %s',
+  async repeat => {
+    schedule({ date: '2025-03-03', repeat })
+    let fail = (_hasBegun: boolean) => {}
+    const hasBegun = new Promise<boolean>(resolve => {
+      fail = resolve
+    })
+    start.mockResolvedValueOnce({ hasBegun, tabId: 'chat' })
+    await tick()
+    // The agent tries for longer than that, and nobody else begins it meanwhile.
+    pass(6)
+    await tick()
+    expect(start).toHaveBeenCalledOnce()
+    expect(only()).toMatchObject({ enabled: true })
+    fail(false)
+    await tick()
+    expect(only()).toMatchObject({ lastError: START_FAILED, nextRunAt: '2025-03-03T10:11:00.000Z' })
+    expect([only().completedAt, only().lastRunAt]).toEqual([undefined, undefined])
+    pass(5)
+    await tick()
+    await tick()
+    expect(start).toHaveBeenCalledTimes(2)
+    expect(only().lastRunAt).toBe('2025-03-03T10:11:00.000Z')
+  },
+)
 
 test('a one-time task is over once it has run', async () => {
   schedule({ date: '2025-03-03', repeat: 'once' })

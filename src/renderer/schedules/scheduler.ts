@@ -1,11 +1,16 @@
+import { logFailure } from '../base/log-failure.ts'
 import { nextScheduledRunAt } from '../tools/schedules/recurrence.ts'
 import type { ScheduledTaskRecord } from '../tools/schedules/schedule-record.ts'
 import { changeScheduledTask, readScheduledTasks } from '../tools/schedules/schedule-store.ts'
 
-/** `isDeferred`: its chat can't take it now. */
-export type StartedTask = { tabId: string } | { isDeferred: true }
+/**
+ * `isDeferred`: its chat can't take it now. `hasBegun` tells whether the agent says or does something: until the network is
+ * back it takes its work up, and fails without a word.
+ */
+export type StartedTask = { hasBegun: Promise<boolean>; tabId: string } | { isDeferred: true }
 
 const RETRY_MS = 5 * 60 * 1000
+const afterPause = () => new Date(Date.now() + RETRY_MS).toISOString()
 export const START_FAILED = 'The task could not start. It will retry in five minutes.'
 
 function isDue(task: ScheduledTaskRecord, now: number): boolean {
@@ -16,6 +21,8 @@ function isDue(task: ScheduledTaskRecord, now: number): boolean {
 }
 
 const ticking = new Set<string>()
+/** Their agents haven't said a word yet. */
+const awaited = new Set<string>()
 
 /**
  * Starts what is due in a project, one after another. Each start is written down before it happens: what can't be
@@ -32,7 +39,8 @@ export async function runScheduledTasksDue(
   try {
     await onlyHere(projectId, async () => {
       for (const task of readScheduledTasks(projectId)) {
-        if (isDue(task, Date.now()) && !isBusy(task)) await startIfDue(projectId, task.id, start)
+        const isFree = !awaited.has(task.id) && !isBusy(task)
+        if (isDue(task, Date.now()) && isFree) await startIfDue(projectId, task.id, start)
       }
     })
   } finally {
@@ -53,7 +61,7 @@ async function startIfDue(
   taskId: string,
   start: (task: ScheduledTaskRecord) => Promise<StartedTask>,
 ): Promise<void> {
-  const retryAt = new Date(Date.now() + RETRY_MS).toISOString()
+  const retryAt = afterPause()
   let due: ScheduledTaskRecord | undefined
   await changeScheduledTask(projectId, taskId, task => {
     if (!isDue(task, Date.now())) return task
@@ -66,27 +74,44 @@ async function startIfDue(
   const backInTime = (task: ScheduledTaskRecord) =>
     task.nextRunAt === retryAt ? { ...task, nextRunAt } : task
 
+  const noteFailure = () =>
+    changeScheduledTask(projectId, taskId, task => {
+      const failed = { ...task, lastError: START_FAILED }
+      return task.nextRunAt === retryAt ? { ...failed, nextRunAt: afterPause() } : failed
+    })
+  const noteRun = (tabId: string) =>
+    changeScheduledTask(projectId, taskId, task => {
+      const { lastError: _, ...kept } = task
+      const ran = { ...kept, lastTabId: tabId }
+      // It is only being talked about. Until the agent has answered it is tried again.
+      if (due?.timingReviewPending) return ran
+      const now = new Date()
+      const lastRunAt = now.toISOString()
+      if (task.repeat === 'once') {
+        return backInTime({ ...ran, completedAt: lastRunAt, enabled: false, lastRunAt })
+      }
+      return { ...ran, lastRunAt, nextRunAt: nextScheduledRunAt({ ...ran, lastRunAt }, now).toISOString() }
+    })
+
   let started: StartedTask
   try {
     started = await start(due)
   } catch (error) {
     console.warn('A scheduled task could not start.', error)
-    await changeScheduledTask(projectId, taskId, task => ({ ...task, lastError: START_FAILED }))
+    await noteFailure()
     return
   }
-  await changeScheduledTask(projectId, taskId, task => {
-    if ('isDeferred' in started) return backInTime(task)
-    const { lastError: _, ...kept } = task
-    const ran = { ...kept, lastTabId: started.tabId }
-    // It is only being talked about. Until the agent has answered it is tried again.
-    if (due?.timingReviewPending) return ran
-    const now = new Date()
-    const lastRunAt = now.toISOString()
-    if (task.repeat === 'once') {
-      return backInTime({ ...ran, completedAt: lastRunAt, enabled: false, lastRunAt })
-    }
-    return { ...ran, lastRunAt, nextRunAt: nextScheduledRunAt({ ...ran, lastRunAt }, now).toISOString() }
-  })
+  if ('isDeferred' in started) {
+    await changeScheduledTask(projectId, taskId, backInTime)
+    return
+  }
+  const { hasBegun, tabId } = started
+  awaited.add(taskId)
+  const noted = hasBegun
+    .then(hasBegun => (hasBegun ? noteRun(tabId) : noteFailure()))
+    .finally(() => awaited.delete(taskId))
+  // The other tasks don't wait for its first word.
+  logFailure('The run of a scheduled task could not be noted.', noted)
 }
 
 /** The agent has answered in the chat of a new task: the user's turn comes, and nothing is due until it is confirmed. */

@@ -187,6 +187,20 @@ test.each(
   expect(cloud.asked).toHaveLength(expected)
 })
 
+test('a network that is back only behind the beginning is waited for', async () => {
+  await signIn()
+  for (const name of ['GET /api/auth/token', 'GET /v1/models']) {
+    cloud.answers[name] = () => {
+      delete cloud.answers[name]
+      return { status: 503 }
+    }
+  }
+  cloud.answerOf = () => ['Hi']
+  const events = await run('Go').ended
+  const once = [undefined, 1000]
+  expect([outcome(events), said(events), retries(events)]).toEqual(['done', 'Hi', [once, once]])
+})
+
 test('a token that runs out is renewed without a word', async () => {
   await signIn()
   const answers: ModelStep[][] = [[{ call: 'task_list', input: {} }], ['Done']]

@@ -1,7 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { LanguageModelMiddleware } from 'ai'
 import type { AgentRunEvent, ProviderRetryReason } from '../../../../shared/agent-tools/agent-run.ts'
-import { CloudAuthError } from '../../../account/cloud-error.ts'
+import { UserError } from '../../../base/user-error.ts'
 
 export const MAX_RETRIES = 3
 const FIRST_DELAY_MS = 1000
@@ -32,9 +32,34 @@ const PREAMBLE: readonly AnswerPart['type'][] = [
   'text-start',
 ]
 
+/** Asks the service again when it may be busy, or can't be reached, as before a laptop that wakes has its network back. */
+export async function withRetries<Answer>(
+  signal: AbortSignal,
+  emit: (event: AgentRunEvent) => void,
+  ask: () => PromiseLike<Answer>,
+): Promise<Answer> {
+  for (let attempt = 1; ; attempt += 1) {
+    try {
+      return await ask()
+    } catch (error) {
+      const retryDelayMs = attempt > MAX_RETRIES ? undefined : retryDelay(error as Error, attempt)
+      if (retryDelayMs === undefined || signal.aborted) throw error
+      const reason = retryReason(error as Error)
+      emit({
+        type: 'provider-retry',
+        attempt,
+        maxRetries: MAX_RETRIES,
+        retryDelayMs,
+        ...(reason && { reason }),
+      })
+      await delay(retryDelayMs, undefined, { signal })
+    }
+  }
+}
+
 /**
- * Asks the model again while it hasn't said a word: the service may be busy, or the connection break off. Afterwards
- * nothing is asked twice, because the user has read the answer and its tools have done their work.
+ * Asks the model again while it hasn't said a word, also when the connection breaks off. Afterwards nothing is asked twice,
+ * because the user has read the answer and its tools have done their work.
  */
 export function retryUntilFirstWord(
   signal: AbortSignal,
@@ -42,26 +67,11 @@ export function retryUntilFirstWord(
 ): LanguageModelMiddleware {
   return {
     specificationVersion: 'v3',
-    async wrapStream({ doStream }) {
-      for (let attempt = 1; ; attempt += 1) {
-        try {
-          const answer = await doStream()
-          return { ...answer, stream: await fromFirstWord(answer.stream) }
-        } catch (error) {
-          const retryDelayMs = attempt > MAX_RETRIES ? undefined : retryDelay(error as Error, attempt)
-          if (retryDelayMs === undefined || signal.aborted) throw error
-          const reason = retryReason(error as Error)
-          emit({
-            type: 'provider-retry',
-            attempt,
-            maxRetries: MAX_RETRIES,
-            retryDelayMs,
-            ...(reason && { reason }),
-          })
-          await delay(retryDelayMs, undefined, { signal })
-        }
-      }
-    },
+    wrapStream: ({ doStream }) =>
+      withRetries(signal, emit, async () => {
+        const answer = await doStream()
+        return { ...answer, stream: await fromFirstWord(answer.stream) }
+      }),
   }
 }
 
@@ -106,7 +116,7 @@ function retryDelay(error: ServiceError, attempt: number): number | undefined {
   const { responseHeaders = {} } = error
   const status = refusalStatus(error)
   const isWorthIt =
-    error instanceof CloudAuthError
+    error instanceof UserError
       ? error.code === 'SERVICE_UNAVAILABLE'
       : status === undefined || status === 408 || status === 429 || status >= 500
   if (!isWorthIt) return undefined

@@ -12,7 +12,7 @@ import { buildManagedSystemPrompt } from '../system-prompt.ts'
 import { ToolBridge } from '../tool-bridge.ts'
 import { BROKEN_OFF, failureEvent } from './failure.ts'
 import { type Kit, languageModel, loadKit } from './language-model.ts'
-import { retryUntilFirstWord } from './retries.ts'
+import { retryUntilFirstWord, withRetries } from './retries.ts'
 
 /** An agent that calls tools without end would use up the user's credits. */
 const MAX_STEPS = 200
@@ -53,13 +53,17 @@ export async function playRun(
     if (messages.some(({ content, role }) => role === 'user' && hasWorkspaceFileContext(content)))
       throw new UserError(FILE_CONTEXT_REFUSAL)
     const [kit, system] = await Promise.all([loadKit(), buildManagedSystemPrompt(request)])
-    scope = await cloud.createScope(signal).catch(error => {
-      // A session that has ended is forgotten by now, and the next answer tells what to do.
-      if (error.code === 'UNAUTHORIZED') return cloud.createScope(signal)
-      throw error
-    })
-    const model = await findModel(request.model ?? request.providerDefaultModel, scope.signal)
-    const retries = retryUntilFirstWord(scope.signal, emit)
+    const authorize = () =>
+      cloud.createScope(signal).catch(error => {
+        // A session that has ended is forgotten by now, and the next answer tells what to do.
+        if (error.code === 'UNAUTHORIZED') return cloud.createScope(signal)
+        throw error
+      })
+    scope = await withRetries(signal, emit, authorize)
+    const { signal: inScope } = scope
+    const modelId = request.model ?? request.providerDefaultModel
+    const model = await withRetries(inScope, emit, () => findModel(modelId, inScope))
+    const retries = retryUntilFirstWord(inScope, emit)
     emit({ type: 'turn-started', startedAt: Date.now() })
     const usage = new UsageCounter(model.model)
     const { fullStream } = kit.streamText({
