@@ -7,18 +7,11 @@
  *   node scripts/build.mjs [--force] [main] [bridge] [closed-page] [renderer] [host]
  */
 import { createHash } from 'node:crypto'
-import {
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { rename } from 'node:fs/promises'
 import { builtinModules } from 'node:module'
 import path from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { PAGE_SETTINGS } from './page-settings.mjs'
 
@@ -165,6 +158,19 @@ function removeAbandoned(dist) {
   }
 }
 
+/** On Windows a folder can't be renamed while a virus scanner reads the fresh files in it, which takes it a moment. */
+async function renameWhenFree(source, target) {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await rename(source, target)
+    } catch (error) {
+      const isBeingRead = process.platform === 'win32' && ['EACCES', 'EBUSY', 'EPERM'].includes(error.code)
+      if (!isBeingRead || attempt === 10) throw error
+      await delay(attempt * 20)
+    }
+  }
+}
+
 export async function buildApplication({ force = false, only = Object.keys(targets) } = {}) {
   const dist = path.resolve(root, process.env.CORVANA_DIST || 'dist')
   const stale = only.flatMap(name => {
@@ -184,7 +190,7 @@ export async function buildApplication({ force = false, only = Object.keys(targe
         await build(await targets[name].config(next))
         writeFileSync(path.join(next, '.stamp'), digest)
         rmSync(path.join(dist, name), { recursive: true, force: true })
-        renameSync(next, path.join(dist, name))
+        await renameWhenFree(next, path.join(dist, name))
         if (name === 'host') nameHost(dist)
       } finally {
         rmSync(next, { recursive: true, force: true })
