@@ -1,10 +1,9 @@
-import type { Dirent } from 'node:fs'
-import { readdir } from 'node:fs/promises'
 import path from 'node:path'
 import { fileTypeFromName } from '../../shared/file-types.ts'
 import type { WorkspaceFileType } from '../../shared/workspace-record.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 import { fileErrorCode } from './file-errors.ts'
+import { type ListedEntry, listEntries } from './list-entries.ts'
 
 const SEARCH_LIMITS = { directories: 2_000, files: 20_000 }
 
@@ -82,9 +81,9 @@ async function readFolder(folder: IndexedFolder): Promise<void> {
   }
 }
 
-async function readEntries(folder: string): Promise<Dirent[]> {
+async function readEntries(folder: string): Promise<ListedEntry[]> {
   try {
-    return await readdir(folder, { withFileTypes: true })
+    return await listEntries(folder)
   } catch (error) {
     if (UNREADABLE.includes(fileErrorCode(error) ?? '')) return []
     throw error

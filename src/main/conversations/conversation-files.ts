@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { readdir, rename, rm } from 'node:fs/promises'
+import { rename, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { z } from 'zod'
 import {
@@ -9,6 +9,7 @@ import {
 } from '../../shared/conversation.ts'
 import { KeyedQueue } from '../../shared/queue.ts'
 import { isNotFound } from '../base/file-errors.ts'
+import { listEntries } from '../base/list-entries.ts'
 import { readFileText } from '../base/read-file.ts'
 import { isNewerRecord, NewerRecordError } from '../base/stored-json.ts'
 import { resolveProjectDataPath } from '../base/workspace-paths.ts'
@@ -118,7 +119,7 @@ export async function listConversationFiles(workspacePath: string): Promise<stri
       boundaryErrorMessage: 'The conversations directory points outside the project data directory.',
     },
   )
-  const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
+  const entries = await listEntries(folder).catch(() => [])
   return entries
     .filter(entry => entry.isFile() && entry.name.endsWith('.json'))
     .map(entry => path.join(folder, entry.name))

@@ -4,6 +4,7 @@ import { copyNameOf } from '../../shared/entry-names.ts'
 import { topmostPaths } from '../../shared/file-paths.ts'
 import { copyEntry, importEntry, moveEntry } from '../base/entry-changes.ts'
 import { isNameTaken } from '../base/exclusive-copy.ts'
+import { listEntries } from '../base/list-entries.ts'
 import { UserError } from '../base/user-error.ts'
 import { assertNotReservedPath, isPathInside } from '../base/workspace-paths.ts'
 import { projectServices } from '../project/project-services.ts'
@@ -184,7 +185,7 @@ async function assertNoLink(entryPath: string): Promise<void> {
 async function assertNoLinks(source: string): Promise<void> {
   await assertNoLink(source)
   if (!(await lstat(source)).isDirectory()) return
-  for (const entry of await readdir(source, { withFileTypes: true })) {
+  for (const entry of await listEntries(source)) {
     if (entry.isSymbolicLink()) throw new UserError(NO_LINKS, { code: 'BAD_REQUEST' })
     if (entry.isDirectory()) await assertNoLinks(path.join(source, entry.name))
   }

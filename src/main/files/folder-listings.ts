@@ -1,5 +1,5 @@
-import { close, type Dirent, open, read } from 'node:fs'
-import { readdir, rm, stat } from 'node:fs/promises'
+import { close, open, read } from 'node:fs'
+import { rm, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { compareTreeEntries, sortTreeEntries } from '../../shared/entry-names.ts'
 import { fileTypeFromName, type PreviewKind, previewKindForFile } from '../../shared/file-types.ts'
@@ -8,6 +8,7 @@ import type { WorkspaceFileType } from '../../shared/workspace-record.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 import { temporaryFileOwner } from '../base/atomic-write.ts'
 import { isSystemFile } from '../base/file-search-index.ts'
+import { type ListedEntry, listEntries } from '../base/list-entries.ts'
 
 /** A file that names its type in more than this is no small JSON file, so reading on would be in vain. */
 const SNIFFED_BYTES = 4096
@@ -74,7 +75,7 @@ async function readFolder(
 ): Promise<WorkspaceTreeEntry[]> {
   const prefix = folder.endsWith(path.sep) ? folder : folder + path.sep
   const entries = known.byName ?? new Map(known.sorted.map(entry => [entry.name, entry]))
-  const listing = await readdir(folder, { withFileTypes: true })
+  const listing = await listEntries(folder)
   const found: WorkspaceTreeEntry[] = []
   const gone = new Set<WorkspaceTreeEntry>()
   let keptCount = 0
@@ -109,7 +110,7 @@ async function readFolder(
 }
 
 /** Hidden entries, links and devices are not shown. */
-function visibleKind(entry: Dirent): 'directory' | 'file' | undefined {
+function visibleKind(entry: ListedEntry): 'directory' | 'file' | undefined {
   if (entry.name.startsWith('.') || isSystemFile(entry.name)) return undefined
   return entry.isFile() ? 'file' : entry.isDirectory() ? 'directory' : undefined
 }
