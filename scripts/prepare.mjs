@@ -24,11 +24,16 @@ const BROWSERS = JSON.parse(readFileSync(path.join(root, 'src/desktop-host/brows
 /** One that can show a window, and not only pages without any. */
 export const windowBrowser = () => BROWSERS.find(file => !file.endsWith('headless-shell') && existsSync(file))
 
+const canInstall = () => onPath('apt-get') && process.getuid?.() === 0
+
 /** Debian's packages, each with what tells that it is there. */
 const BROWSER = [
   {
     name: 'chromium-headless-shell',
-    present: () => Boolean(process.env.CORVANA_BROWSER) || BROWSERS.some(existsSync),
+    // A whole Chromium will do, but keeps pages awake that nobody sees, and asks for some that were refused.
+    present: () =>
+      Boolean(process.env.CORVANA_BROWSER) ||
+      BROWSERS.slice(0, canInstall() ? 1 : undefined).some(existsSync),
   },
   {
     name: 'fonts-noto-color-emoji',
@@ -56,7 +61,7 @@ function systemPackages(wanted) {
   const missing = wanted.filter(({ present }) => !present()).map(({ name }) => name)
   if (missing.length === 0) return
   const byHand = `apt-get install ${missing.join(' ')}`
-  if (!onPath('apt-get') || process.getuid() !== 0) {
+  if (!canInstall()) {
     console.error(`Corvana needs ${missing.join(', ')}. Install them and start again:\n  sudo ${byHand}`)
     process.exit(1)
   }
