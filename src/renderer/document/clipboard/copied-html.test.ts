@@ -20,15 +20,20 @@ test.each<[string, string, string]>([
       item(2, 'a.', 'deeper'),
       item(3, 'o', 'deepest'),
       item(1, '·', 'two'),
-      item(1, '1.', 'other'),
+      item(1, '4.', 'other'),
       '<p class=MsoNormal>End</p>',
     ].join(''),
-    'Some **bold** words\n\n\n- **One**\n  1. deeper\n     - deepest\n- two\n\n1. other\n\nEnd',
+    'Some **bold** words\n\n\n- **One**\n  1. deeper\n     - deepest\n- two\n\n4. other\n\nEnd',
   ],
   [
     'lists beside the item that they belong to',
     '<ul><li><p>one</p></li><ul><li>in it</li></ul><li role=checkbox aria-checked=true><img src="a:">done</li></ul>',
     '- one\n  - in it\n\n- [x] done',
+  ],
+  [
+    'lists that go on from others, which LibreOffice and browsers tell in their own ways',
+    '<ol start="3"><li><p>one</p><ol><li value="5">in it</li><li>two</li></ol></li></ol><p>a</p><ol start="4"><li>b</li></ol>',
+    '3. one\n\n   5. in it\n   6. two\n\na\n\n4. b',
   ],
   ['blanks that browsers keep', '<p>a&nbsp;<b>b</b><span>&nbsp;</span>c &nbsp;d</p>', 'a **b** c d'],
   [

@@ -26,7 +26,7 @@ function tidyCopied(root: Element): void {
   tidyBlanks(root)
 }
 
-const NUMBER = /^\s*\(?(?:\d+|[a-z]|[ivxlc]+)[.)]/i
+const NUMBER = /^\s*\(?(?:(\d+)|[a-z]|[ivxlc]+)[.)]/i
 const levelOf = (item: Element | null) =>
   item?.localName === 'p'
     ? /mso-list:[^;]*\blevel(\d)/.exec(item.getAttribute('style') ?? '')?.[1]
@@ -44,7 +44,8 @@ function readListFrom(first: Element): void {
     if (!level) break
     const next: Element | null = item.nextElementSibling
     const marker = item.querySelector('[style*="mso-list:Ignore" i], [style*="mso-list: Ignore" i]')
-    const name = NUMBER.test(marker?.textContent ?? '') ? 'ol' : 'ul'
+    const [isNumbered, number] = NUMBER.exec(marker?.textContent ?? '') ?? []
+    const name = isNumbered ? 'ol' : 'ul'
     marker?.remove()
     while (open.length > 1 && open.at(-1)!.level > level) open.pop()
     let inner = open.at(-1)
@@ -52,6 +53,7 @@ function readListFrom(first: Element): void {
       const isDeeper = inner !== undefined && inner.level < level
       if (inner && !isDeeper) open.pop()
       const list = first.ownerDocument.createElement(name)
+      if (number) list.setAttribute('start', number)
       const parent = isDeeper ? inner!.list.lastElementChild! : open.at(-1)?.list.lastElementChild
       if (parent) parent.append(list)
       else place.before(list)

@@ -107,7 +107,12 @@ function readList(list: Element, outer: Surroundings, context: ReaderContext): B
   const blocks: BlockRecord[] = []
   for (const child of list.children) {
     const above = blocks.at(-1)
-    if (child.localName === 'li') blocks.push(readItem(child, list.localName === 'ol', context))
+    if (child.localName === 'li') {
+      const number = child.getAttribute('value') ?? list.getAttribute('start') ?? ''
+      // All others follow from the first.
+      const start = above || !/^\d{1,9}$/.test(number) || Number(number) < 2 ? undefined : Number(number)
+      blocks.push(readItem(child, list.localName === 'ol' && { start }, context))
+    }
     // Many programs write a nested list beside the item that it belongs to.
     else if (above && isList(child)) above.children.push(...readList(child, outer, context))
     else blocks.push(...readBlockElement(child, outer, context))
@@ -117,14 +122,14 @@ function readList(list: Element, outer: Surroundings, context: ReaderContext): B
 
 const isList = ({ localName }: Element) => ['menu', 'ol', 'ul'].includes(localName)
 
-function readItem(item: Element, isNumbered: boolean, context: ReaderContext): BlockRecord {
+function readItem(item: Element, numbered: false | { start?: number }, context: ReaderContext): BlockRecord {
   const { content, children } = leadingText(readElement(item, {}, context))
   const box = item.querySelector('input[type=checkbox]')
   if (item.getAttribute('role') === 'checkbox' || (box && box.closest('li') === item)) {
     const checked = box?.hasAttribute('checked') || item.getAttribute('aria-checked') === 'true'
     return context.make('checkListItem', { checked }, content, children)
   }
-  return context.make(isNumbered ? 'numberedListItem' : 'bulletListItem', {}, content, children)
+  return context.make(numbered ? 'numberedListItem' : 'bulletListItem', numbered || {}, content, children)
 }
 
 function readTable(table: Element, outer: Surroundings, context: ReaderContext): BlockRecord[] {
