@@ -258,21 +258,26 @@ export function showBlanks(text: string): string {
   return text.replace(/[\ufdd0-\ufdef]/g, place => BLANKS[place.charCodeAt(0) - FIRST_PLACE] ?? '')
 }
 
-const FENCE_START = /^(?:[ >]|(?:[-+*]|\d{1,9}[.)])(?= ))*(`{3,}(?=[^`]*$)|~{3,})/
+const FENCE_START = /^((?:[ \t>]|(?:[-+*]|\d{1,9}[.)])(?= ))*)(`{3,}(?=[^`]*$)|~{3,})/
 
 /** In lists inside lists the lexer turns the tabs of code into spaces, which breaks a Makefile. */
 function hideNestedTabs(markdown: string): string {
-  if (!/^[ >][^\n]*\t/m.test(markdown)) return markdown
-  let fence = ''
+  if (!/^[ \t>][^\n]*\t/m.test(markdown)) return markdown
+  let [fence, indent] = ['', '']
   return markdown
     .split('\n')
     .map(line => {
       if (!fence) {
-        fence = FENCE_START.exec(line)?.[1] ?? ''
+        const [, before = '', start = ''] = FENCE_START.exec(line) ?? []
+        fence = start
+        // Those in front of the code as a whole are its indent.
+        indent = before.trim() ? '' : before
         return line
       }
-      const end = /^[ >]*(`{3,}|~{3,})[ \t]*$/.exec(line)?.[1]
+      const end = /^[ \t>]*(`{3,}|~{3,})[ \t]*$/.exec(line)?.[1]
       if (end?.startsWith(fence)) fence = ''
+      if (indent.includes('\t') && line.startsWith(indent))
+        return indent + line.slice(indent.length).replaceAll('\t', HIDDEN_TAB)
       return /^[ >]/.test(line) ? line.replace(/(?<!>)\t/g, HIDDEN_TAB) : line
     })
     .join('\n')

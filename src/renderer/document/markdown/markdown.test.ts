@@ -180,6 +180,11 @@ describe('reading what others wrote', () => {
       '- a\n\n\n- b',
       ['bulletListItem: a', 'paragraph', 'bulletListItem: b'],
     ],
+    [
+      'code with tabs in a list with tabs',
+      '- a\n\t- b\n\t\t```make\n\t\tall:\n\t\t\tcc\n\t\t```',
+      [['bulletListItem: a', [['bulletListItem: b', ['codeBlock: all:\n\tcc']]]]],
+    ],
     ['an empty to-do item', '- [x]', ['checkListItem']],
     ['an alert', '> [!WARNING]\n> Take care', [['callout', ['paragraph: Take care']]]],
     ['a quote that is no alert', '> [!warning]', ['quote: [!warning]']],
