@@ -129,7 +129,13 @@ export class PieceEditor {
     })
     if (!written) return undefined
     const { read, records, wanted } = written
-    const pieces = old.at(-1)!.text ? read.pieces.slice(0, -1) : read.pieces
+    const pieces = [...read.pieces]
+    if (old.at(-1)!.text) {
+      const { gap } = pieces.pop()!
+      const last = pieces.at(-1)
+      // Where the text goes on below it, a line ends with its own blanks.
+      if (last) last.text += /^[ \t]*/.exec(gap)![0]
+    }
     return { needsColors: !tellsColors(read.blocks, wanted), pieces: withShown(pieces, now, records, wanted) }
   }
 

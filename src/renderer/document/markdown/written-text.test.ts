@@ -695,6 +695,12 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     () => editor.updateBlock(blockWith('One').id, { content: 'One' }),
     '```html\nOne\n```\n\nTwo\n',
   ],
+  [
+    'blanks behind the items below another one',
+    '- a  \n- b  \n- c  \n- d  \n- e  \n- f  \n',
+    () => replace('a', 'x'),
+    '- x  \n- b  \n- c  \n- d  \n- e  \n- f  \n',
+  ],
 ])('an edit leaves the rest as it was written: %s', (_, before, edit, after) => {
   const written = open(before)
   expect(written.write(editor.document)).toBe(before)
