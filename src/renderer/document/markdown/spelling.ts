@@ -8,10 +8,15 @@ import { COMMENT, TAG } from './unseen-marks.ts'
  * together from three texts: as we write it without the edit, as we write it with it, and as they have written it.
  */
 
-const TOKEN = new RegExp(`${COMMENT}|${TAG}|&#?\\w+;|[\\p{L}\\p{N}]+|[\\s\\S]`, 'giu')
-/** In HTML some signs have names or numbers. They are the same signs, written in another way. */
+/** Where the line of an item is wrapped. */
+const WRAP = '\\n[ \\t]+(?!(?:[-+*>]|\\d+[.)])?\\s)'
+const TOKEN = new RegExp(`${COMMENT}|${TAG}|&#?\\w+;|[\\p{L}\\p{N}]+|${WRAP}|[\\s\\S]`, 'giu')
+/** In HTML some signs have names or numbers, and a wrap is a blank. They are the same signs, written in another way. */
 const tokensOf = (text: string) =>
-  (text.match(TOKEN) ?? []).map(text => ({ key: decodeEntities(text), text }))
+  (text.match(TOKEN) ?? []).map(text => ({
+    key: /^\n[ \t]/.test(text) ? ' ' : decodeEntities(text),
+    text,
+  }))
 type Token = ReturnType<typeof tokensOf>[number]
 const joined = (tokens: readonly Token[]) => tokens.map(({ text }) => text).join('')
 

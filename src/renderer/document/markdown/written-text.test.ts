@@ -701,6 +701,16 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     () => replace('a', 'x'),
     '- x  \n- b  \n- c  \n- d  \n- e  \n- f  \n',
   ],
+  [
+    'an item that is divided where its line is wrapped',
+    '- __one__\n  two\n- three\n',
+    () => {
+      const { content, id } = blockWith('one')
+      editor.updateBlock(id, { content: [(content as object[])[0]] } as never)
+      insertBelow('one', { type: 'bulletListItem', content: 'new two' })
+    },
+    '- __one__\n- new\n  two\n- three\n',
+  ],
 ])('an edit leaves the rest as it was written: %s', (_, before, edit, after) => {
   const written = open(before)
   expect(written.write(editor.document)).toBe(before)
