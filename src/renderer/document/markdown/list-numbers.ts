@@ -9,10 +9,11 @@ interface Item {
   number: number
 }
 
-const ITEM = /^( *)(\d{1,9})([.)])/
+/** Indent, bullet or number with its sign, and the blanks in front of the text. */
+export const MARKER = /^([ \t]*)(?:([-+*])|(\d{1,9})([.)]))( {1,4}(?=[^ \n])|[ \t]|(?=\n)|$)/
 
 function itemOf({ blocks, emptyParagraphs, shown, text }: Piece): Item | undefined {
-  const [, , number, delimiter] = (isListItemType(blocks[0]?.type) && ITEM.exec(text)) || []
+  const [, , , number, delimiter] = (isListItemType(blocks[0]?.type) && MARKER.exec(text)) || []
   if (!number || blocks.length > 1) return undefined
   const hasBox = blocks[0]!.type === 'checkListItem'
   return { delimiter: delimiter!, hasBox, id: shown[emptyParagraphs.length]?.id, number: Number(number) }
@@ -73,14 +74,19 @@ export function withNumbersAsShown(pieces: Piece[], old: readonly Piece[]): Piec
   return result
 }
 
-/** What belongs to the item is indented by the width of its number. */
 function withNumber(text: string, number: number): string {
-  const [marker, indent, old, delimiter] = ITEM.exec(text)!
-  const more = String(number).length - old!.length
-  const [first, ...rest] = text.slice(marker.length).split('\n')
+  const [, , , , delimiter, blanks] = MARKER.exec(text)!
+  return withMarker(text, `${number}${delimiter}${blanks}`)
+}
+
+/** What belongs to an item is indented by the width of its marker. */
+export function withMarker(text: string, marker: string): string {
+  const [old, indent] = MARKER.exec(text)!
+  const more = indent!.length + marker.length - old.length
+  const [first, ...rest] = text.slice(old.length).split('\n')
   const moved = rest.map(line => {
     if (more > 0) return line.replace(/^(?=[ \t])/, ' '.repeat(more))
-    return line.startsWith(' '.repeat(marker.length + 1)) ? line.slice(-more || 0) : line
+    return line.startsWith(' '.repeat(old.length)) ? line.slice(-more || 0) : line
   })
-  return [`${indent}${number}${delimiter}${first}`, ...moved].join('\n')
+  return [indent + marker + first, ...moved].join('\n')
 }

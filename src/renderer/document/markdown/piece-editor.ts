@@ -46,7 +46,8 @@ export class PieceEditor {
         isTextLine(pieces[index - 1]) &&
         isTextLine(pieces[index]),
     )
-    this.#writer = new StretchWriter(this.#make, new RunWriter(new DocumentLexer(links), setsParagraphsApart))
+    const lexer = new DocumentLexer(links)
+    this.#writer = new StretchWriter(this.#make, lexer, new RunWriter(lexer, setsParagraphsApart))
   }
 
   /** The callouts that stood in the text as GitHub writes them. Undoing can bring one back. */

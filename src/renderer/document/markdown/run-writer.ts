@@ -1,7 +1,7 @@
 import type { BlockRecord } from '../blocks/block-record.ts'
 import { alertMarkerFor } from '../blocks/callout.ts'
-import { isListItemType } from '../blocks/document-defaults.ts'
 import type { DocumentLexer } from './document-lexer.ts'
+import { areOneList, ItemWriter, isItem, numberBelow } from './item-writer.ts'
 import { BlockWriter, separator } from './markdown-writer.ts'
 import { isShown, type Piece, textOf } from './pieces.ts'
 import { inTheirSpelling, lineByLine } from './spelling.ts'
@@ -26,8 +26,9 @@ export interface Side {
 export interface Run {
   above?: Piece
   below?: Piece
-  /** What stood between two blocks. */
+  /** What stood between two blocks, and by the id of an item between it and another one of its list. */
   gaps: ReadonlyMap<string, string>
+  items: () => ItemWriter
   /** All that stood there, with what no block shows. */
   pieces: readonly Piece[]
   /** Those of them that stand elsewhere by now. */
@@ -48,6 +49,8 @@ export class RunWriter {
   readonly #sparing: BlockWriter
   /** In a block of HTML no character is a mark. */
   readonly #html: BlockWriter
+  /** In our marks alone. */
+  readonly #ownItems: ItemWriter
   /** Has a form for all that a document can hold. */
   readonly #stored: BlockWriter
 
@@ -58,6 +61,7 @@ export class RunWriter {
     this.#sparing = new BlockWriter(lexer, 'sparing')
     this.#html = new BlockWriter(lexer, 'html')
     this.#stored = new BlockWriter(lexer)
+    this.#ownItems = new ItemWriter(lexer, [], [])
   }
 
   /** The texts that can stand in a run. Those that would leave half of a pair of marks come last. */
@@ -117,7 +121,7 @@ export class RunWriter {
     yield whole(lines())
     // Their marks, where blank lines have to keep others apart from them ("bold words above a line, which become an item").
     for (const text of spelled) yield whole(widened(top) + text + (below ? widened(end) : end))
-    // The other lines of the text ("an address by label, whose link moves into an item").
+    // The other lines of the text ("an address by label between two lines that are joined").
     yield whole(ours)
     // The same for what only HTML can hold there ("a line with an indent, above which one becomes an item").
     yield whole(this.#writeSide(run, now, this.#stored))
@@ -138,15 +142,20 @@ export class RunWriter {
 
   #writeParts(run: Run, { parts }: Side, writer: BlockWriter) {
     const { above, below, pieces } = run
-    const model = [...pieces, above, below].find(piece => isListItemType(piece?.blocks[0]?.type))?.text
+    const model = [...pieces, above, below].find(piece => piece?.blocks[0] && isItem(piece.blocks[0]))?.text
     let last: Pick<Part, 'blocks'> | undefined = above
     let lastText = above?.text
     let text = ''
     for (const [index, part] of parts.entries()) {
       if (index > 0) text += this.#gap(run, [last, part], part.emptyCount, writer)
       const isBelowNumber = part.emptyCount === 0 && last?.blocks.at(-1)?.type === 'numberedListItem'
-      const number = isBelowNumber ? MARKER.exec(lastText ?? '')?.[3] : undefined
-      lastText = part.piece?.text ?? ownText(part, writer, { model, number })
+      const number = isBelowNumber ? numberBelow(lastText) : undefined
+      const [first] = part.blocks
+      if (part.piece) lastText = part.piece.text
+      else if (isItem(first!)) {
+        const items = writer === this.#stored ? this.#ownItems : run.items()
+        lastText = items.write(first!, writer, { model, number })
+      } else lastText = writeOther(part, writer)
       text += lastText
       last = part
     }
@@ -166,6 +175,7 @@ export class RunWriter {
     if (emptyCount > 0) return '\n'.repeat(emptyCount + 2)
     const [last, first] = [above.blocks.at(-1), below.blocks[0]]
     if (!last || !first || isApart) return '\n\n'
+    if (areOneList(last, first)) return gaps.get(first.id) ?? gaps.get(last.id) ?? '\n'
     const areParagraphs = last.type === 'paragraph' && first.type === 'paragraph'
     return areParagraphs && this.setsParagraphsApart ? '\n\n' : separator(last, first)
   }
@@ -247,23 +257,8 @@ const isTag = (mark: string) => mark.startsWith('<')
 
 const BLANK_LINES = /^(?:[ \t]*\n)*/
 
-const MARKER = /^( *)(?:([-+*])|(\d{1,9})([.)]))( +|(?=\n)|$)/
-
-/** In our own marks. An item belongs to the list above it only with the same kind of marker. */
-function ownText(
-  { blocks, isAlert }: Part,
-  writer: BlockWriter,
-  { model, number }: { model: string | undefined; number: string | undefined },
-): string {
+function writeOther({ blocks, isAlert }: Part, writer: BlockWriter): string {
   const [first] = blocks
   const alert = isAlert && first!.type === 'callout' ? alertMarkerFor(first!.props.emoji) : undefined
-  if (alert) return writer.writeAlert(alert, first!)
-  const [, indent = '', bullet, , delimiter = '.'] = MARKER.exec(model ?? '') ?? []
-  const isBelow = number !== undefined && first!.type === 'numberedListItem'
-  const text = writer.writeBlocks([...blocks], {
-    bullet,
-    firstNumber: isBelow ? Number(number) + 1 : undefined,
-  })
-  if (!isListItemType(first!.type)) return text
-  return text.replace(/^(\d+)\./, `$1${delimiter}`).replace(/^(?=[^\n])/gm, indent)
+  return alert ? writer.writeAlert(alert, first!) : writer.writeBlocks(blocks)
 }

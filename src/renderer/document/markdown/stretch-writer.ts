@@ -1,5 +1,7 @@
 import { isEqual } from '../../../shared/merge-lists.ts'
 import type { BlockMaker, BlockRecord } from '../blocks/block-record.ts'
+import type { DocumentLexer } from './document-lexer.ts'
+import { areOneList, ItemWriter, isItem } from './item-writer.ts'
 import type { ReadMarkdown } from './markdown-reader.ts'
 import { findParts, stretches } from './merge-changes.ts'
 import { isAlert, isEmptyParagraph, type Piece, type ShownBlock } from './pieces.ts'
@@ -41,6 +43,7 @@ export class StretchWriter {
 
   constructor(
     private readonly make: BlockMaker,
+    private readonly lexer: DocumentLexer,
     private readonly writer: RunWriter,
   ) {}
 
@@ -48,8 +51,13 @@ export class StretchWriter {
     const pieceOf = new Map(stretch.old.flatMap(piece => ownBlocks(piece).map(({ id }) => [id, piece])))
     const records = stretch.now.map(block => this.#recordsOf(block, pieceOf.get(block.id)))
     const wanted = withFirstNumbers(records.flat())
+    let writer: ItemWriter | undefined
+    const items = () => {
+      writer ??= new ItemWriter(this.lexer, this.#itemsIn(stretch.old), wanted.filter(isItem))
+      return writer
+    }
     const anew = new Set<Piece>()
-    let runs = this.#runsOf(stretch, records, pieceOf)
+    let runs = this.#runsOf(stretch, records, { items, pieceOf })
     for (let tries = 0; tries < MOST_TRIES; tries++) {
       const reading = read(runs.map(({ below, text }) => text + (below?.text ?? '')).join(''), wanted)
       if (reading.isRight) return { read: reading.read, records, wanted }
@@ -63,7 +71,7 @@ export class StretchWriter {
       const other = pieceBeside(near)
       if (!other) return undefined
       anew.add(other)
-      runs = this.#runsOf(stretch, records, pieceOf, anew)
+      runs = this.#runsOf(stretch, records, { items, pieceOf }, anew)
     }
     return undefined
   }
@@ -74,6 +82,13 @@ export class StretchWriter {
     return this.#isAlert(block, piece) ? records.map(record => storedAlert(record, this.make)) : records
   }
 
+  #itemsIn(pieces: readonly Piece[]) {
+    return pieces.flatMap(piece => {
+      const item = ownBlocks(piece).flatMap(block => this.#recordsOf(block, piece))[0]
+      return item && isItem(item) ? [{ item, text: piece.text }] : []
+    })
+  }
+
   #isAlert({ id }: ShownBlock, piece: Piece | undefined): boolean {
     return piece ? isAlert(piece) : this.alerts.has(id)
   }
@@ -81,7 +96,7 @@ export class StretchWriter {
   #runsOf(
     { now, old, unused }: Stretch,
     records: readonly (readonly BlockRecord[])[],
-    pieceOf: ReadonlyMap<string, Piece>,
+    { items, pieceOf }: { items: () => ItemWriter; pieceOf: ReadonlyMap<string, Piece> },
     anew: ReadonlySet<Piece> = new Set(),
   ): TriedRun[] {
     const shown = new PartList()
@@ -103,12 +118,17 @@ export class StretchWriter {
       old.map((piece, place) => ({ key: kept.has(piece) ? `${place}` : 'gone' })),
       shown.parts.map(({ piece }) => ({ key: piece ? `${places.get(piece)}` : 'new' })),
     )
-    const gaps = new Map(
-      old.flatMap((piece, place) => {
-        const above = old[place - 1]
-        return above ? [[gapKey(above, piece, piece.emptyParagraphs.length), piece.gap] as const] : []
-      }),
-    )
+    const known = old.flatMap((piece, place) => {
+      const above = old[place - 1]
+      if (!above) return []
+      const { emptyParagraphs, gap } = piece
+      const [last, first] = [above.blocks.at(-1), piece.blocks[0]]
+      const isInList = emptyParagraphs.length === 0 && last && first && areOneList(last, first)
+      const keys = [gapKey(above, piece, emptyParagraphs.length), ...(isInList ? [first.id, last.id] : [])]
+      return keys.map(key => [key, gap] as const)
+    })
+    // Of two gaps around an item the upper one counts.
+    const gaps = new Map(known.toReversed())
     return [...stretches(found, shown.parts.length)].map(({ from, index, next, place }) => {
       const below = old[index]
       const parts = shown.parts.slice(next, place)
@@ -118,6 +138,7 @@ export class StretchWriter {
         above: old[from - 1],
         below,
         gaps,
+        items,
         moved: new Set(pieces.filter(piece => kept.has(piece))),
         now: { emptyCount, parts },
         rewritten: new Set(

@@ -38,6 +38,18 @@ function replace(from: string, to: string): void {
 const insertBelow = (text: string, block: object) =>
   editor.insertBlocks([block as never], blockWith(text).id, 'after')
 
+function moveBelow(text: string, other: string): void {
+  const block = blockWith(text)
+  editor.removeBlocks([block.id])
+  insertBelow(other, block)
+}
+
+function moveInto(text: string, other: string): void {
+  const block = blockWith(text)
+  editor.removeBlocks([block.id])
+  editor.updateBlock(blockWith(other).id, { children: [block] } as never)
+}
+
 test.each<[what: string, before: string, edit: () => void, after: string]>([
   [
     'wrapped lines, and the line ends of Windows',
@@ -397,7 +409,7 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
       editor.removeBlocks([link.id])
       editor.updateBlock(blockWith('one').id, { children: [link] } as never)
     },
-    '- [x] one\n\n  [a][] b\n\n[a]: <https://a.b>\n',
+    '2. [x] one\n\n   [a][] b\n\n[a]: <https://a.b>\n',
   ],
   [
     'a picture beside which the words are deleted',
@@ -696,10 +708,54 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '```html\nOne\n```\n\nTwo\n',
   ],
   [
+    'an item that is added to a list with tabs, whose others have marks of their own',
+    '- ### one\n\t- __two__ <!-- a -->\n\t\t- three\n\n\t\t  _text_\n\t- four  \n',
+    () => {
+      insertBelow('two', { type: 'bulletListItem', content: 'new' })
+      insertBelow('three', { type: 'bulletListItem', content: 'newer' })
+    },
+    '- ### one\n\t- __two__ <!-- a -->\n\t\t- three\n\n\t\t  _text_\n\t\t- newer\n\t- new\n\t- four  \n',
+  ],
+  [
+    'a number that moves out of an item with four blanks, along with its text',
+    '1) one\n    1) __two__\n    2) three\n\n       _text_\n    3) four\n2) five\n',
+    () => moveBelow('three', 'one'),
+    '1) one\n    1) __two__\n    2) four\n2) three\n\n   _text_\n3) five\n',
+  ],
+  [
+    'a Todo that moves into the one above it, as far in as others are',
+    '* [ ] one\n* [ ] __two__\n    wrapped\n* [x] three\n    * [ ] four\n',
+    () => moveInto('two', 'one'),
+    '* [ ] one\n    * [ ] __two__\n        wrapped\n* [x] three\n    * [ ] four\n',
+  ],
+  [
+    'code with a tab below blanks, whose item moves further out',
+    '* one\n  * two\n\n\t\tcode\n  * three\n    wrapped\n* __four__\n',
+    () => moveBelow('two', 'one'),
+    '* one\n  * three\n    wrapped\n* two\n\n  ```\n  code\n  ```\n* __four__\n',
+  ],
+  [
+    'blank lines and other blocks between nested items, of which one gets an empty line below it',
+    '- one\n    - two\n\n\n    - three\n\n    __text__\n\n    - four\n',
+    () => insertBelow('three', { type: 'paragraph' }),
+    '- one\n    - two\n\n\n    - three\n\n    <br>\n\n    __text__\n\n    - four\n',
+  ],
+  [
     'blanks behind the items below another one',
     '- a  \n- b  \n- c  \n- d  \n- e  \n- f  \n',
     () => replace('a', 'x'),
     '- x  \n- b  \n- c  \n- d  \n- e  \n- f  \n',
+  ],
+  [
+    'an address by label between two lines that are joined',
+    'One [a][b]\n\n[b]: https://c.d "e"\n\nTwo  \nthree<br>four\n',
+    () => {
+      const [one, two] = editor.document as unknown as BlockRecord[]
+      const content = [...(one!.content as object[]), ...(two!.content as object[])]
+      editor.removeBlocks([two!.id])
+      editor.updateBlock(one!.id, { content } as never)
+    },
+    'One [a][b]Two\\\nthree\\\nfour\n\n[b]: https://c.d "e"\n',
   ],
   [
     'an item that is divided where its line is wrapped',
@@ -710,6 +766,28 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
       insertBelow('one', { type: 'bulletListItem', content: 'new two' })
     },
     '- __one__\n- new\n  two\n- three\n',
+  ],
+  [
+    'an item that is added to a list with blank lines',
+    '* one\n\n* two\n\n  - three\n\n  - four\n* five\n* six\n\n* seven\n',
+    () => {
+      insertBelow('one', { type: 'bulletListItem', content: 'new' })
+      insertBelow('four', { type: 'bulletListItem', content: 'newer' })
+      insertBelow('six', { type: 'bulletListItem', content: 'newest' })
+    },
+    '* one\n\n* new\n\n* two\n\n  - three\n\n  - four\n\n  - newer\n* five\n* six\n* newest\n\n* seven\n',
+  ],
+  [
+    'a wrapped paragraph below a nested item, above which one is added',
+    '11. one\n    - two\n\n\t__three__\n\twrapped\n',
+    () => insertBelow('two', { type: 'paragraph', content: 'new' }),
+    '11. one\n    - two\n\n    new\n\n\t__three__\n\twrapped\n',
+  ],
+  [
+    'a Todo between bullets, which are still one list',
+    '* one\n* two\n',
+    () => insertBelow('one', { type: 'checkListItem', content: 'new' }),
+    '* one\n* [ ] new\n* two\n',
   ],
 ])('an edit leaves the rest as it was written: %s', (_, before, edit, after) => {
   const written = open(before)

@@ -51,7 +51,8 @@ const MAX_VERSIONS = 10
  *
  * 1. `PieceEditor` (piece-editor.ts) finds the pieces of the text whose blocks have changed, and some around them.
  * 2. `StretchWriter` tries texts for what lies between the pieces that stay, until all of it is read as it has to be.
- * 3. `RunWriter` makes these texts: in their spelling (spelling.ts), then as `BlockWriter` writes (markdown-writer.ts).
+ * 3. `RunWriter` makes these texts: in their spelling (spelling.ts), then as `BlockWriter` writes (markdown-writer.ts). Of
+ *    lists `ItemWriter` takes all items as they stand there, but for those that were edited (item-writer.ts).
  *
  * What is new in Markdown needs nothing here: marks around words stand in marks.ts, and a new kind of block is read by
  * `readBlock` (markdown-reader.ts) and written by `BlockWriter`.
