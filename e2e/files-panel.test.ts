@@ -333,6 +333,16 @@ test('rows are dragged to folders and among the pinned ones, and nowhere else', 
   expect(await nameField().count()).toBe(0)
 })
 
+test('who opens a note by a double click and goes on in it has the keyboard there, and not in its row', async () => {
+  await open({ 'Plan.md': '# Plan\n\nWords.\n' })
+  await row('Plan.md').dblclick()
+  await nameField().waitFor()
+  await page.getByText('Words.').click()
+  await page.keyboard.press('Home')
+  await page.keyboard.press('Delete')
+  await expect.poll(() => readFileSync(at('Plan.md'), 'utf8')).toBe('# Plan\n\nords.\n')
+})
+
 test('the tree stays as it is while others change the folder or something fails', async () => {
   await open({ 'a/b/deep.txt': '', 'x.txt': '' })
   await folderRow('a').click()
