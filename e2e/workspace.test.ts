@@ -381,7 +381,8 @@ test('a file takes the name that was being written as the application quit', asy
   const { folder, page } = await start({ files: { 'Plan.md': '# Plan\n' } })
   const file = { name: 'Plan.md', path: path.join(folder, 'Plan.md') }
   await send(page, 'corvana:workspace-open-file-in-new-task', { file })
-  await row(page, 'Plan').waitFor()
+  // The first note brings its editor along, and a bar of its own above it.
+  await page.locator('.bn-editor').waitFor()
   await shownTitle(page).dblclick()
   await page.getByRole('textbox', { name: 'Rename Plan' }).fill('Launch')
   const again = await shared.startAgain()

@@ -3,7 +3,7 @@ import type { FileNameCheck } from '../../shared/entry-names.ts'
 import { useStoreValue } from '../base/value-store.ts'
 import type { TitleTarget } from '../base/window-events.ts'
 import { directoryListings } from '../files/directory-listings.ts'
-import { checkFileTitle, readNamesBeside, refusalOf } from '../files/file-title-check.ts'
+import { checkFileTitle, checkNewName, readNamesBeside, refusalOf } from '../files/file-title-check.ts'
 import { dispatchTitleDraftEvent } from '../workspace/title-drafts.ts'
 import { useWorkspace } from '../workspace/workspace-store.ts'
 import { InlineRenameInput } from './InlineRenameInput.tsx'
@@ -44,8 +44,7 @@ export function TitleInput({
   if (typed === undefined && startedFrom !== title) setStartedFrom(title)
   const shown = typed ?? startedFrom
   const name = checkName(shown)
-  const isUsable = (check: FileNameCheck | undefined) =>
-    check?.kind === 'available' || check?.kind === 'unchanged'
+  const isUsable = ({ kind }: FileNameCheck) => kind === 'available' || kind === 'unchanged'
 
   function cancel() {
     dispatchTitleDraftEvent('corvana:workspace-title-cancel', { target })
@@ -65,7 +64,7 @@ export function TitleInput({
       value={startedFrom}
       onCancel={cancel}
       onCommit={text => {
-        if (target.kind === 'file' && name?.kind === 'unchanged') return cancel()
+        if (target.kind === 'file' && name.kind === 'unchanged') return cancel()
         dispatchTitleDraftEvent('corvana:workspace-title-commit', { target, title: text })
         onDone()
       }}
@@ -78,8 +77,8 @@ export function TitleInput({
   )
 }
 
-/** Judges a title as its file's name. Undefined while the names beside the file are not known; others are all free. */
-function useFileNameCheck(target: TitleTarget): (value: string) => FileNameCheck | undefined {
+/** Judges a title as its file's name; others are all free. Until the names beside it are known the disk refuses taken ones. */
+function useFileNameCheck(target: TitleTarget): (value: string) => FileNameCheck {
   const rootPath = useWorkspace(workspace => workspace?.rootPath)
   const filePath = target.kind === 'file' ? target.filePath : undefined
   const listings = useStoreValue(directoryListings)
@@ -91,5 +90,5 @@ function useFileNameCheck(target: TitleTarget): (value: string) => FileNameCheck
   return value =>
     filePath === undefined
       ? { candidateName: value, kind: 'available' }
-      : checkFileTitle(filePath, value, listings)
+      : (checkFileTitle(filePath, value, listings) ?? checkNewName(filePath, value, []))
 }
