@@ -69,7 +69,7 @@ const titles = () => getWorkspace()?.tabs.map(tab => tab.title)
 
 beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
-  Object.assign(window, { browser: { create: async () => undefined } })
+  vi.stubGlobal('browser', { create: async () => undefined })
   main.failSaves = false
   main.saving = undefined
   await workspaceSaved()

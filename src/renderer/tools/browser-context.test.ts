@@ -5,7 +5,7 @@ import { createBrowserContextToolExecutor, resolveBrowserToolOrigin } from './br
 const getPageContext = vi.fn()
 beforeEach(() => {
   getPageContext.mockReset()
-  Object.assign(window, { browser: { getPageContext } })
+  vi.stubGlobal('browser', { getPageContext })
 })
 
 const page = (tabId: string) => ({
