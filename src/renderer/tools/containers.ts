@@ -4,7 +4,6 @@ import { findTask } from '../../shared/tasks/task-model.ts'
 import { trackResourceCreatedByAgent } from '../base/analytics.ts'
 import { requestClose } from '../tasks/close-task.ts'
 import { createWorkspaceTab } from '../tasks/create-task.ts'
-import { noteClosedByAgent } from '../tasks/reopen-task.ts'
 import { getWorkspace } from '../workspace/workspace-store.ts'
 import { groupOfOrigin, looseAgentOf, type ToolCallOrigin, workspaceOfOrigin } from './call-origin.ts'
 import { closeArguments, containerArguments } from './task-arguments.ts'
@@ -44,7 +43,6 @@ export function createCloseTabExecutor(origin: ToolCallOrigin): ToolExecutor {
     const close = async () => {
       assertAllowed()
       const closed = await requestClose(id, assertAllowed)
-      if (closed) noteClosedByAgent([id])
       return closed
         ? toolSuccess({ id, status: 'closed' }, 'Workspace tab closed.')
         : toolSuccess(

@@ -14,7 +14,6 @@ import { archiveAgentTask, deleteTaskGroup } from '../tasks/archive-tasks.ts'
 import { closeTask } from '../tasks/close-task.ts'
 import { createWorkspaceTab } from '../tasks/create-task.ts'
 import { createTaskGroup, moveTasks } from '../tasks/group-tasks.ts'
-import { noteClosedByAgent } from '../tasks/reopen-task.ts'
 import { titleTargetOf } from '../workspace/title-drafts.ts'
 import { getWorkspaceOf, type OpenWorkspace } from '../workspace/workspace-store.ts'
 import { groupOfOrigin, looseAgentOf, type ToolCallOrigin, workspaceOfOrigin } from './call-origin.ts'
@@ -64,7 +63,6 @@ const TASK_TOOLS: { [Name in TaskToolName]: TaskTool<Name> } = {
     if (reason) return toolErrorWithCode('PERMISSION_DENIED', reason)
     const remove = group ? deleteTaskGroup : tab!.kind === 'agent' ? archiveAgentTask : closeTask
     if (!(await remove(taskId))) return toolFailure('The Task could not be deleted.')
-    noteClosedByAgent(members.map(({ id }) => id))
     return toolSuccess({ id: taskId }, `Task deleted: ${taskId}.`)
   },
 
