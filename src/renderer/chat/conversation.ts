@@ -416,7 +416,7 @@ export class Conversation implements ChatController {
     )
     this.#run = run
     if (reset) this.#memoryId = run.runId
-    noteMessage(run.runId, this.#memoryId)
+    noteMessage(run.runId, this.#memoryId, contextItems)
     this.#agent.answersWith(target)
     this.#readied.forget()
     const request: ChatRunRequest = {

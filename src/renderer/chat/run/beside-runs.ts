@@ -90,7 +90,7 @@ export class BesideRuns {
       },
       { binding, contextItems, target, watcher, workspacePath },
     )
-    noteMessage(run.runId)
+    noteMessage(run.runId, run.runId, contextItems)
     messages = [request, run.assistantMessage]
     this.#runs.add(run)
     void run.stream({
