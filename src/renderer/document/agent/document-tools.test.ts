@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { documentSelectionContextItem } from '../../../shared/chat-context/index.ts'
 import type { MessageArtifact } from '../../../shared/conversation.ts'
 import type { WorkspaceTab } from '../../../shared/workspace-record.ts'
 import { NOT_CHANGED_YET, noteMessage } from '../../surface/agent-reads.ts'
@@ -377,6 +378,20 @@ test('who changes a block from memory is told first what stands there, and no mo
   // That was written while the run was under way.
   expect((await update(two, 'next')).message).toContain('stay as the user has them')
   expect(read()).toEqual(['Plan', 'New.', 'Two. Mine', 'New.'])
+})
+
+test('a paragraph that is selected comes with the message, and needs no reading unless the rest of it is left out', async () => {
+  const { editor, run, startRun } = await open('# Plan\n\nOne of two.\n\nThree.\n')
+  const { id } = editor.document[1]!
+  const shorten = (text: string) => {
+    noteMessage(text, text, [documentSelectionContextItem({ blockId: id, documentId: 'plan', text })])
+    return startRun()('blocknote_update_block', { blockId: id, content: 'Short.' }, { runId: text })
+  }
+  expect((await shorten('One')).message).toContain(NOT_CHANGED_YET)
+  expect((await shorten('One of two.')).message).not.toContain(NOT_CHANGED_YET)
+  expect(await run('blocknote_get_document')).toMatchObject({
+    data: { markdown: '# Plan\n\nShort.\n\nThree.\n' },
+  })
 })
 
 test('of a very long note an agent is told the beginning, and changes no more', async () => {

@@ -2,7 +2,7 @@ import type { AgentBlock } from '../../../shared/document/index.ts'
 import { isEqual } from '../../../shared/merge-lists.ts'
 import type { MultiTableRow } from '../../../shared/multi-table/index.ts'
 import { isRecord } from '../../../shared/unknown-values.ts'
-import { AgentReads } from '../../surface/agent-reads.ts'
+import { AgentReads, contextOf } from '../../surface/agent-reads.ts'
 import { inlineText, toInlineItems } from '../blocks/block-record.ts'
 import { findTable } from './embedded-table.ts'
 
@@ -19,6 +19,13 @@ function wordsOf(block: AgentBlock): string[] {
 }
 
 const hasSameWords = (one: AgentBlock, other: AgentBlock) => isEqual(wordsOf(one), wordsOf(other))
+
+/** The user has selected all of the block for his message, which tells it then. */
+function isSelected(block: AgentBlock, runId: string | undefined): boolean {
+  const tells = ({ text }: { text: string }) =>
+    text.endsWith(`Block ID: ${block.id}`) && wordsOf(block).every(words => text.includes(`\n${words}\n`))
+  return contextOf(runId).some(tells)
+}
 
 export const withNested = (blocks: readonly AgentBlock[]): AgentBlock[] =>
   blocks.flatMap(block => [block, ...withNested(block.children ?? [])])
@@ -82,7 +89,7 @@ export class KnownBlocks {
   }
 
   #knownTo(runId: string | undefined, block: AgentBlock): AgentBlock | undefined {
-    return this.#reads.get(block.id!)?.knownTo(runId, block)
+    return this.#reads.get(block.id!)?.knownTo(runId, block) ?? (isSelected(block, runId) ? block : undefined)
   }
 
   #note(runId: string | undefined, block: AgentBlock): void {
