@@ -34,10 +34,12 @@ function lastAnswer(): string {
 }
 
 /** Lets the agent of the open chat call tools, and answers what it heard: a message, and data after it. */
-async function call(...calls: [tool: string, args: unknown][]): Promise<{ message: string; data: never }> {
+async function call(
+  ...calls: ([tool: string, args: unknown] | { waitForGo: true })[]
+): Promise<{ message: string; data: never }> {
   asked += 1
   const mark = `answer ${asked}: `
-  const steps = calls.map(([callTool, args]) => ({ callTool, arguments: args }))
+  const steps = calls.map(step => (Array.isArray(step) ? { arguments: step[1], callTool: step[0] } : step))
   shared.play([{ name: 'default', steps: [...steps, { text: `${mark}{{result}}` }] }])
   const box = page.locator('section:not([inert])').getByRole('textbox', { name: /^(Tell|Queue)/ })
   await box.fill(`Call ${asked}`)
@@ -155,6 +157,43 @@ test('Tasks and files are changed as the answers say, and only inside the projec
   expect((await call(['task_delete', { taskId: chat.id }])).message).toContain('is a running Agent session')
   await call(['task_update', { taskId: chat.id, title: 'Errands' }])
   await page.getByRole('treeitem', { name: 'Errands' }).waitFor()
+})
+
+test('an agent hears which of its words didn’t take the place of its user’s, and which names were taken', async () => {
+  const table = {
+    fields: [{ id: 'name', name: 'Name', source: { kind: 'manual' }, type: 'text' }],
+    rows: [],
+    title: 'Costs',
+    version: 3,
+    views: [{ id: 'all', name: 'All', type: 'table' }],
+  }
+  const costsFile = JSON.stringify({ document: table, type: 'table', version: 1 })
+  await startChat({
+    'Costs.table': costsFile,
+    'Plan.md': '# Plan\n\nOne.\n',
+    'Taken.md': '',
+    'Taken.table': '',
+  })
+  const opened = await call(['task_open_file', { paths: ['Plan.md', 'Costs.table'] }])
+  const [plan, costs] = (opened.data as { tasks: { id: string }[] }).tasks.map(({ id }) => id)
+  const chat = record().tabs!.find(tab => tab.kind === 'agent')!
+  const content = '# Plan\n\nNew.\n'
+  const write = { content, destination: 'workspace', overwrite: true, path: 'Plan.md' }
+  const writing = call({ waitForGo: true }, ['workspace_write_file', write])
+  await page.getByRole('button', { name: 'Stop generating' }).waitFor()
+  await page.getByRole('treeitem', { exact: true, name: 'Plan' }).click()
+  await page.getByText('One.').click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' Mine')
+  shared.letGo()
+  expect((await writing).message).toContain('What the user has written in it since you last read it stays.')
+  expect(readFileSync(path.join(folder, 'Plan.md'), 'utf8')).toContain('One. Mine')
+  await page.locator(`[data-task-node-id="tab:${chat.id}"]`).click()
+  for (const [tool, workspaceTabId] of [
+    ['multitable_update_title', costs],
+    ['blocknote_update_document', plan],
+  ] as const)
+    expect((await call([tool, { title: 'Taken', workspaceTabId }])).message).toContain('name already exists')
 })
 
 test('an agent fills a table that nobody has opened, and goes on while the user types in it', async () => {

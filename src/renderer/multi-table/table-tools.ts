@@ -1,10 +1,12 @@
 import { errorMessage } from '../../shared/error-message.ts'
 import { SerialQueue } from '../../shared/queue.ts'
-import { membersOf } from '../../shared/unknown-values.ts'
+import { membersOf, trimmedText } from '../../shared/unknown-values.ts'
 import { runWithEditOrigin } from '../base/edit-origin.ts'
+import { checkFileTitle, readNamesBeside, refusalOf } from '../files/file-title-check.ts'
 import { answerWhenSaved } from '../tools/answer-when-saved.ts'
 import { type ToolCallOptions, type ToolExecutor, toolFailure } from '../tools/tool-executor.ts'
 import type { AgentBridge } from '../workspace/agent-bridge.ts'
+import { getWorkspace } from '../workspace/workspace-store.ts'
 import type { TableSession } from './table-session.ts'
 import { runMultiTableTool } from './tools/run-tool.ts'
 
@@ -29,13 +31,19 @@ async function execute(
   if (!toolName.startsWith('multitable_')) {
     return toolFailure(`The current multi-dimensional table tab does not accept this tool: ${toolName}`)
   }
-  const { id } = session.resource.tab
-  const { blockId, shapeId } = membersOf(args)
+  const { filePath, id } = session.resource.tab
+  const { blockId, shapeId, title } = membersOf(args)
   if (typeof blockId === 'string') {
     return toolFailure('The current standalone table does not accept a document blockId.')
   }
   if (typeof shapeId === 'string' && shapeId !== id) {
     return toolFailure(`The current table tab does not match resource ${shapeId}.`)
+  }
+  const rootPath = getWorkspace()?.rootPath
+  if (toolName === 'multitable_update_title' && filePath && rootPath) {
+    await readNamesBeside(filePath, rootPath)
+    const refusal = refusalOf(checkFileTitle(filePath, trimmedText(title)))
+    if (refusal) return toolFailure(`The table keeps the name of its file: ${refusal}`)
   }
   // A table that isn't looked at doesn't follow what others write.
   await session.resource.refresh()

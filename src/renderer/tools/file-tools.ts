@@ -6,7 +6,7 @@ import { ipc } from '../base/ipc.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import { followDeletedEntries, settleEditors } from '../files/project-files.ts'
 import { NOT_CHANGED_YET, noteMade } from '../surface/agent-reads.ts'
-import { beginAgentWrite, unknownToAgent } from '../surface/live-readers.ts'
+import { beginAgentWrite, readFromLiveEditor, unknownToAgent } from '../surface/live-readers.ts'
 import { getWorkspace } from '../workspace/workspace-store.ts'
 import type { ToolCallOrigin } from './call-origin.ts'
 import { type ToolErrorCode, type ToolExecutor, toolErrorWithCode, toolSuccess } from './tool-executor.ts'
@@ -35,7 +35,7 @@ function codeOf(text: string, codes: readonly [RegExp, ToolErrorCode][]): ToolEr
   return codes.find(([words]) => words.test(text))?.[1] ?? 'INTERNAL_ERROR'
 }
 
-export function createWriteFileExecutor({ workspacePath }: ToolCallOrigin): ToolExecutor {
+export function createWriteFileExecutor({ projectId, workspacePath }: ToolCallOrigin): ToolExecutor {
   return async (_toolName, args, { runId, signal }) => {
     const parsed = writeArguments.safeParse(args)
     if (!parsed.success) {
@@ -54,7 +54,7 @@ export function createWriteFileExecutor({ workspacePath }: ToolCallOrigin): Tool
     signal.throwIfAborted()
     return destination === 'scratch'
       ? writeScratchFile({ content, overwrite, relativePath: path, workspacePath })
-      : writeProjectFile({ content, overwrite, path, runId, workspacePath })
+      : writeProjectFile({ content, overwrite, path, projectId, runId, workspacePath })
   }
 }
 
@@ -62,12 +62,14 @@ async function writeProjectFile({
   content,
   overwrite,
   path,
+  projectId,
   runId,
   workspacePath,
 }: {
   content: string
   overwrite: boolean
   path: string
+  projectId: string
   runId: string | undefined
   workspacePath: string
 }) {
@@ -95,7 +97,11 @@ async function writeProjectFile({
   }
   if (!overwrite && runId) trackContentCreated('file', { attribution: { origin: 'agent', run_id: runId } })
   sendWindowEvent('corvana:workspace-files-change', { rootPath: workspacePath })
-  return toolSuccess({ destination: 'workspace', path }, `Wrote ${path} into the project's Files.`)
+  // An editor that isn't ready has nothing of the user's.
+  const shown = await readFromLiveEditor(projectId, [], filePath).catch(() => undefined)
+  const isWhole = !shown || shown.format === 'json' || shown.content.trim() === content.trim()
+  const kept = isWhole ? '' : ' What the user has written in it since you last read it stays.'
+  return toolSuccess({ destination: 'workspace', path }, `Wrote ${path} into the project's Files.${kept}`)
 }
 
 async function writeScratchFile(file: Parameters<typeof ipc.client.workspace.writeAgentScratchFile>[0]) {

@@ -93,8 +93,13 @@ async function change(
   if (knownOf) agentReads.noteRead(runId, knownOf(after), agentReads.timeOf(runId))
   else if (after !== undefined) resource.noteAgentChange(runId, before, after)
   const data = { id: resource.tab.id, title: session.shownTitle, ...receiptOf?.() }
-  if (title.isPending) await title.commit()
-  return answerWhenSaved(resource, toolSuccess(data, typeof message === 'string' ? message : message()))
+  let told = typeof message === 'string' ? message : message()
+  if (title.isPending) {
+    await title.commit()
+    const refusal = title.refusal.get()
+    if (refusal) told = `${told} The file keeps its name: ${refusal}`
+  }
+  return answerWhenSaved(resource, toolSuccess(data, told))
 }
 
 /** Reads a new text and does what comparing it with the shown one needs. The document stays as it is. */
@@ -194,7 +199,8 @@ export async function appendMarkdown(call: DocumentToolCall): Promise<ToolResult
     show(editor, title === undefined ? whole : setDocumentTitle(whole, title))
   }
   const receiptOf = () => ({ createdBlockIds: listNewBlockIds(known, blocksOf(editor)) })
-  return change(call, edit, UPDATED, { receiptOf })
+  const isTitleKept = trimmedText(args.title) !== '' && title === undefined
+  return change(call, edit, isTitleKept ? `${UPDATED} It keeps its title.` : UPDATED, { receiptOf })
 }
 
 /** Carries out the tools that change single blocks. */

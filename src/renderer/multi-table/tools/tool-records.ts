@@ -41,13 +41,21 @@ export function cellError({ field, value }: NamedCells['cells'][number]): string
   return undefined
 }
 
+export interface WrittenCells {
+  fields: MultiTableField[]
+  /** Columns that take no such value: the record has none there now. */
+  refusedBy: string[]
+  row: MultiTableRow
+}
+
 /** Writes one record's cells, and makes options of values that are none yet. */
 export function writeNamedCells(
   document: MultiTableDocument,
   row: MultiTableRow,
   cells: NamedCells['cells'],
-): { fields: MultiTableField[]; row: MultiTableRow } {
+): WrittenCells {
   let { fields } = document
+  const refusedBy: string[] = []
   let written = row
   for (const { field, value } of cells) {
     const column = fields.find(({ id }) => id === field.id) ?? field
@@ -56,19 +64,23 @@ export function writeNamedCells(
     const read = coerceCellValue(field, withFileData(document, field, given))
     const cell = isSelectOrMultiSelect(field.type) ? optionSpeller(column)(read) : read
     written = withCellValue(written, field.id, cell)
-    if (cell === undefined) continue
+    if (cell === undefined) {
+      if (value !== null && String(value).trim() !== '') refusedBy.push(field.name)
+      continue
+    }
     fields = fields.map(other => (other.id === field.id ? extendFieldOptions(other, [cell]) : other))
   }
-  return { fields, row: written }
+  return { fields, refusedBy, row: written }
 }
 
 export type AppendedRows =
-  { document: MultiTableDocument; rowIds: string[] } | { error: string; index: number }
+  { document: MultiTableDocument; refusedBy: string[]; rowIds: string[] } | { error: string; index: number }
 
 /** Adds all records or none. Names that no column has become text columns. */
 export function appendNamedRows(document: MultiTableDocument, given: readonly unknown[]): AppendedRows {
   let extended = document
   const rows: MultiTableRow[] = []
+  const refusedBy = new Set<string>()
   for (const [index, row] of given.entries()) {
     if (!isRecord(row)) return { error: 'row must be an object.', index }
     const { id: _id, ...values } = row
@@ -84,8 +96,13 @@ export function appendNamedRows(document: MultiTableDocument, given: readonly un
     const written = writeNamedCells(extended, created, cells)
     extended = { ...extended, fields: written.fields }
     rows.push(written.row)
+    for (const name of written.refusedBy) refusedBy.add(name)
   }
-  return { document: { ...extended, rows: [...document.rows, ...rows] }, rowIds: rows.map(({ id }) => id) }
+  return {
+    document: { ...extended, rows: [...document.rows, ...rows] },
+    refusedBy: [...refusedBy],
+    rowIds: rows.map(({ id }) => id),
+  }
 }
 
 function addMissingTextColumns(document: MultiTableDocument, names: readonly string[]): MultiTableDocument {

@@ -101,6 +101,17 @@ test('records bring the columns and options that they need', () => {
   expect(renamed.document.rows[0]!.cells).toMatchObject({ 'twin-2': 'by ID' })
 })
 
+test('an agent is told which of its values a column doesn’t take', () => {
+  const prices = { ...table, fields: [...table.fields, field('Price', { type: 'number' })] }
+  const row = { Name: 'Ben', Price: '12 €' }
+  for (const [tool, args] of [
+    ['add_rows', { rows: [row, row, { Price: 12 }, { Price: '' }] }],
+    ['replace_rows', { rows: [row] }],
+    ['update_row', { row, rowId: 'row-1' }],
+  ] as const)
+    expect(run(tool, args, prices).result.message).toMatch(/\. Empty, as no such value fits there: Price\.$/)
+})
+
 test('a picture goes to an agent without its data, and keeps it when it comes back', () => {
   const { data } = run('get', {})
   const [record] = data!.rows as { File: string }[]
