@@ -78,6 +78,13 @@ it('leaves no half of a deletion behind when it fails after the record was writt
   expect(restored).toEqual(['one', 'two'].map(agentConversationId))
 })
 
+it('archives chats that are closed right behind each other, and each of them once', async () => {
+  const closed = await Promise.all(['one', 'two', 'two'].map(id => archiveAgentTask(id)))
+  expect(closed).toEqual([true, true, false])
+  expect(storedIds()).toEqual(['note'])
+  expect([conversation('one'), conversation('two')].every(chat => chat?.archivedAt)).toBe(true)
+})
+
 it('puts an archived chat back into its place, or nothing when its conversation can’t be saved', async () => {
   expect(await archiveAgentTask('two')).toBe(true)
   expect(storedIds()).toEqual(['one', 'note'])

@@ -55,7 +55,9 @@ export function withoutTasks(workspace: OpenWorkspace, closingIds: ReadonlySet<s
   }
 }
 
-let archiving = false
+/** The chats that are on their way to the archive. Each may take as long as its agent needs to stop, and keeps no other. */
+const archiving = new Set<string>()
+const areLeaving = (tabs: readonly WorkspaceTab[]) => tabs.some(({ id }) => archiving.has(id))
 
 interface ArchiveBatch {
   workspace: OpenWorkspace
@@ -87,7 +89,7 @@ async function archiveInOneGo({
   const handles: ArchiveHandle[] = []
   const archives: ArchivedSession[] = []
   let replaced: OpenWorkspace | undefined
-  archiving = true
+  for (const { id } of chats) archiving.add(id)
   try {
     for (const chat of chats) handles.push(await prepareAgentSessionArchive(chat.id))
     const done = await runInSaveChain(async () => {
@@ -111,7 +113,7 @@ async function archiveInOneGo({
     if (replaced) await workspaceSaved()
     throw error
   } finally {
-    archiving = false
+    for (const { id } of chats) archiving.delete(id)
   }
 }
 
@@ -140,7 +142,7 @@ function archiveChats(
  */
 export async function archiveLeftChats(left: readonly WorkspaceTab[]): Promise<void> {
   const workspace = getWorkspace()
-  if (!workspace || left.length === 0 || archiving) return
+  if (!workspace || left.length === 0 || areLeaving(left)) return
   const chats = left.map(({ scheduledTaskId: _, ...chat }) => chat)
   // He may have come to one of them in the last moment.
   if (await archiveChats(workspace, chats, true)) leaveClosedTask(workspace.projectId)
@@ -154,7 +156,7 @@ export async function archiveAgentTask(
 ): Promise<boolean> {
   const workspace = getWorkspace()
   const tab = findTask(workspace?.tabs ?? [], tabId)
-  if (!workspace || tab?.kind !== 'agent' || archiving) return false
+  if (!workspace || tab?.kind !== 'agent' || areLeaving([tab])) return false
   const question = { kind: 'agent-archive', title: tab.title } as const
   if (isRunning && !(await confirmed(question, assertAllowed !== undefined))) return false
   assertAllowed?.()
@@ -190,8 +192,9 @@ function groupDrafts(group: TaskGroup, members: readonly WorkspaceTab[]): Closed
 /** Deletes a group with its Tasks, without a question. */
 export async function deleteTaskGroup(groupId: string): Promise<boolean> {
   const workspace = getWorkspace()
-  if (!workspace || !findTaskGroup(workspace.groups, groupId) || archiving) return false
+  if (!workspace || !findTaskGroup(workspace.groups, groupId)) return false
   const members = membersOf(workspace, groupId)
+  if (areLeaving(members)) return false
   try {
     const done = await archiveInOneGo({
       change: current => {
@@ -250,7 +253,7 @@ export async function requestDeleteGroup(groupId: string): Promise<boolean> {
 /** Clears the whole Task list after a question. Files on disk stay as they are. */
 export async function clearTasks(): Promise<boolean> {
   const workspace = getWorkspace()
-  if (!workspace || workspace.tabs.length === 0 || archiving) return false
+  if (!workspace || workspace.tabs.length === 0 || areLeaving(workspace.tabs)) return false
   for (const { filePath, id } of workspace.tabs) {
     if (filePath && requestFocusFileTask({ filePath, tabId: id })) return false
   }
