@@ -41,6 +41,11 @@ test.each([
   ['what has come under the pointer is not meant', ['one', 'two'], ['one']],
   ['nor is it after a press beside', ['text', 'two'], ['text']],
   ['a button that goes on from step to step takes each', ['one', 'one', 'one'], ['one', 'one', 'one']],
+  [
+    'there are two: who goes on means each',
+    ['one', 'two', 'two', 'one', 'two'],
+    ['one', 'two', 'one', 'two'],
+  ],
   ['a word is selected by two, and its line by three', ['text', 'text', 'text'], ['text', 'text', 'text']],
   ['a form is sent once', ['send', 'send'], ['send']],
   ['a menu that closes takes none', ['item'], []],

@@ -24,6 +24,8 @@ interface Press {
   isMissed: boolean
   /** It may be a second one. Else the first one was in a small window that lay here. */
   isNear: boolean
+  /** Right behind the one before it. */
+  isQuick: boolean
   sendsForm: boolean
   time: number
   x: number
@@ -80,11 +82,13 @@ export function dropStrayPresses(page: Window): void {
       const sendsForm = element instanceof HTMLButtonElement && element.type === 'submit'
       const before = press
       const isNear = before !== undefined && Math.hypot(x - before.x, y - before.y) < DOUBLE_CLICK_PX
-      const isSecond = isNear && time - before.time < DOUBLE_CLICK_MS
+      const isQuick = isNear && time - before.time < DOUBLE_CLICK_MS
+      // A double click has two. Who goes on means each of them: he closes one row after the other.
+      const isSecond = isQuick && !before.isQuick
       const begunOn = isSecond ? before.begunOn : control
       const isMissed = misses(event) || (isSecond && before.isMissed)
       const isAnew = isNear && !isSecond && control !== before.control
-      press = { begunOn, control, isAnew, isMissed, isNear, sendsForm, time, x, y }
+      press = { begunOn, control, isAnew, isMissed, isNear, isQuick, sendsForm, time, x, y }
       // A dialog that the first one has opened would close again: this is beside it.
       if (isMissed || (begunOn !== NOTHING && control === NOTHING)) drop(event)
       if (isMissed) event.target?.dispatchEvent(new Event(MISSED_PRESS, { bubbles: true }))
