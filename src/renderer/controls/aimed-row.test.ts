@@ -94,7 +94,7 @@ test.each<[string, (() => void)[], string[]]>([
     ['two'],
   ],
   ['what stands in another list, which he has opened', [() => press('other')], ['other']],
-  ['what lies under a finger', [() => press('two', 'two', { clientX: 6, pointerType: 'touch' })], ['two']],
+  ['what lies under a finger', [() => press('two', 'two', { pointerType: 'touch' })], ['two']],
   ['the row that went away before the button came up', [() => press('one', 'two')], ['one']],
 ])('a press is for %s', (_, deeds, pressed) => {
   for (const deed of deeds) deed()

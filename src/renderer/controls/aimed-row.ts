@@ -93,8 +93,8 @@ export function followAim(page: Window): (press: PointerEvent) => boolean {
     const target = press.target instanceof Element ? press.target : undefined
     const met = rowOf(target)
     const isUnseen = met && met !== seen?.deref() && press.timeStamp - broughtAt < NOTICE_MS
-    // A finger, and a tool that presses for its user, aim at nothing before.
-    const isMissed = Boolean(isUnseen) && isAtRest(press)
+    // A finger, and a tool that presses for its user, rest on nothing before.
+    const isMissed = Boolean(isUnseen) && press.pointerType === 'mouse' && isAtRest(press)
     pressed = !isMissed && target ? new WeakRef(target) : undefined
     // He has seen by now what lies there.
     aim(press)
