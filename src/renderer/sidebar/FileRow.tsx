@@ -111,7 +111,7 @@ export const FileRow = memo(function FileRow({
         />
       )}
       {isRenaming ? (
-        <RenameField entry={entry} onDone={() => panel.endRename(id)} />
+        <RenameField entry={entry} id={id} panel={panel} />
       ) : (
         <>
           <span

@@ -1,26 +1,27 @@
 import { useState } from 'react'
 import { parentPath } from '../../shared/file-paths.ts'
 import { displayNameWithoutExtension, fileTypeFromName } from '../../shared/file-types.ts'
-import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 import { awaitChange } from '../base/keyboard.ts'
+import { useStoreValue } from '../base/value-store.ts'
 import { useDirectoryListing } from '../files/directory-listings.ts'
 import { checkNewName, refusalOf } from '../files/file-title-check.ts'
 import { renameFolder } from '../files/project-files.ts'
 import { renameTarget } from '../files/rename-target.ts'
 import { InlineRenameInput } from '../surface/InlineRenameInput.tsx'
 import { dispatchTitleDraftEvent } from '../workspace/title-drafts.ts'
+import type { FileRowRef, FilesPanel } from './files-panel.ts'
 
 let lastOperationId = 0
 
 /** Renames a file or folder in its row. A file's name is a title too, so what is typed shows wherever the file is open. */
-export function RenameField({ entry, onDone }: { entry: WorkspaceTreeEntry; onDone: () => void }) {
+export function RenameField({ entry, id, panel }: FileRowRef & { panel: FilesPanel }) {
   const { kind, name, path } = entry
   const fileType = kind === 'file' ? fileTypeFromName(name) : undefined
   const shownName = fileType ? displayNameWithoutExtension(name, fileType) : name
   const siblings = useDirectoryListing(parentPath(path))
   const [operationId] = useState(() => ++lastOperationId)
   const [typed, setTyped] = useState(shownName)
-  const [isSaving, setSaving] = useState(false)
+  const isSaving = useStoreValue(panel.state, ({ renamingRow }) => renamingRow?.isSaving ?? false)
   const [failure, setFailure] = useState<string>()
   const target = { filePath: path, kind: 'file' } as const
 
@@ -29,7 +30,7 @@ export function RenameField({ entry, onDone }: { entry: WorkspaceTreeEntry; onDo
 
   function cancel() {
     if (kind === 'file') dispatchTitleDraftEvent('corvana:workspace-title-cancel', { operationId, target })
-    onDone()
+    panel.endRename(id)
   }
 
   async function commit(title: string) {
@@ -38,19 +39,19 @@ export function RenameField({ entry, onDone }: { entry: WorkspaceTreeEntry; onDo
       return
     }
     setFailure(undefined)
-    setSaving(true)
+    const refuse = (problem: string) => panel.refuseName(id, problem) && setFailure(problem)
     try {
       const renaming =
         kind === 'file' ? renameTarget({ operationId, target, title }) : renameFolder(path, title)
+      panel.saveName(id)
       // The system may tell of the new name first, and this field goes with the old one.
       const refused = await awaitChange(renaming)
-      if (refused === undefined) onDone()
-      setFailure(refused)
+      if (refused === undefined) panel.endRename(id)
+      else refuse(refused)
     } catch (error) {
       console.warn('Failed to rename a folder.', error)
-      setFailure((error instanceof Error && error.message) || 'Operation failed. Please try again.')
+      refuse((error instanceof Error && error.message) || 'Operation failed. Please try again.')
     }
-    setSaving(false)
   }
 
   return (

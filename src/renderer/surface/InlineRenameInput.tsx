@@ -93,6 +93,9 @@ export function InlineRenameInput({
 
   useEffect(() => {
     if (error || !pending) committed.current = false
+    // It was refused, and its user is at the row by now.
+    const input = field.current
+    if (error && input?.closest('[role="treeitem"]') === document.activeElement) input?.focus()
   }, [error, pending])
 
   function commit() {
