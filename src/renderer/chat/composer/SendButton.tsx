@@ -44,8 +44,8 @@ function StopButton({ isAlone, onStop }: { isAlone: boolean; onStop: () => void 
       size="icon"
       title="Stop generating"
       variant={isAlone ? 'default' : 'secondary'}
-      // What waits begins a turn at once, and a double click isn't meant for that one.
-      onClick={event => event.detail < 2 && onStop()}
+      // What waits begins a turn at once, and a double click isn't meant for that one. Who goes on pressing stops it, too.
+      onClick={event => event.detail !== 2 && onStop()}
     >
       <SquareIcon className="size-3 fill-current" />
     </Button>
