@@ -15,7 +15,7 @@ beforeEach(() => {
   for (const button of document.querySelectorAll('button')) button.onclick = () => clicks.push(button.id)
   // It lies under the pointer.
   Object.assign(document.querySelector('ul')!, { matches: () => true })
-  time += 10_000
+  time += 60_000
   aimAt('one', 999)
   aimAt('one', mouse.clientX)
   time += 2_000
@@ -54,7 +54,7 @@ test.each<[string, (() => void)[], string[]]>([
   ['that one when it is pressed again', [() => press('two'), () => wait(400), () => press('two')], ['two']],
   [
     'the next row, where he has closed the first, however long that takes',
-    [() => press('one'), () => wait(900), () => come('two'), () => press('two')],
+    [() => press('one'), () => wait(9_000), () => come('two'), () => press('two')],
     ['one', 'two'],
   ],
   [

@@ -5,9 +5,9 @@ const LISTS =
   '[role="grid"], [role="listbox"], [role="menu"], [role="tablist"], [role="tree"], ol, section, ul'
 /** Nobody sees what has come, and holds back his finger, in less. */
 const NOTICE_MS = 500
-/** A press on these may close, open or sort something, which has to be stored or read first. */
+/** A press on these may close, open or sort something, which has to be stored or read first, or an agent has to stop. */
 const CHANGING = 'button, [aria-expanded], [role^="menuitem"]'
-const CHANGE_MS = 3_000
+const CHANGE_MS = 15_000
 
 export const rowOf = (target: EventTarget | null | undefined): Element | undefined =>
   (target instanceof Element && target.closest(ROWS)) || undefined
