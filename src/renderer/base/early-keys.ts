@@ -139,6 +139,10 @@ export function isTyped(event: KeyboardEvent): boolean {
   return writesCharacter(event) || (!altKey && !ctrlKey && !metaKey && NAMED.test(key))
 }
 
+/** Goes on with a sentence, and answers no question. */
+export const writesOn = (event: KeyboardEvent): boolean =>
+  isTyped(event) && /^(?:.|Backspace)$/su.test(event.key)
+
 function writeKey(event: KeyboardEvent): void {
   const { code, key, shiftKey } = event
   const move = cursorMove(event)

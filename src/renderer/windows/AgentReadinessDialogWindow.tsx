@@ -14,7 +14,7 @@ import {
 import { BrandLogo } from '../controls/brand-logo.tsx'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
-import { closing, unanswered, useWindowRequest, windowDialogClass } from './window-page.ts'
+import { closing, unanswered, useWindowRequest, useWritingBelow, windowDialogClass } from './window-page.ts'
 
 const { getAgentReadinessDialogRequest, onAgentReadinessDialogRequest, sendAgentReadinessDialogAction } =
   window.browser
@@ -25,6 +25,7 @@ const { getAgentReadinessDialogRequest, onAgentReadinessDialogRequest, sendAgent
  */
 export function AgentReadinessDialogWindow() {
   const taken = useWindowRequest(onAgentReadinessDialogRequest, getAgentReadinessDialogRequest)
+  useWritingBelow()
   if (!taken) return null
   const { canConfigure, detail, driverId, link, ownerId, state, version } = taken.request
   const send = (action: AgentReadinessDialogAction['action']) =>

@@ -18,6 +18,7 @@ import {
   unanswered,
   useTransparentPage,
   useWindowRequest,
+  useWritingBelow,
   windowDialogClass,
 } from './window-page.ts'
 
@@ -33,6 +34,7 @@ export function WorkspaceCloseDialogWindow() {
   useTransparentPage()
   const taken = useWindowRequest(onWorkspaceCloseDialogOpen, getWorkspaceCloseDialogRequest)
   const action = useRef<HTMLButtonElement>(null)
+  useWritingBelow(taken?.request.isUnasked === true)
   if (!taken) return null
   const { actionLabel, description, destructive, targetName, title } = describeWorkspaceCloseRequest(
     taken.request,

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { isTyped, playKey, takePassedKeys } from '../base/early-keys.ts'
+import { isTyped, playKey, takePassedKeys, writesOn } from '../base/early-keys.ts'
 
 /** What the pages of the small windows over the main one have in common. */
 
@@ -20,6 +20,23 @@ export function useTransparentPage(): void {
 /** What was typed while this window was opened, in the field that it opens with. */
 export function useEarlyKeys(): void {
   useEffect(takePassedKeys, [])
+}
+
+/**
+ * For a dialog that comes by itself. None of its buttons has the keyboard until its user turns to one: what he writes before
+ * that, or before it is drawn, goes on in the page below.
+ */
+export function useWritingBelow(isUnasked = true): void {
+  useEffect(() => {
+    if (!isUnasked) return undefined
+    const pass = (event: KeyboardEvent) => {
+      if (event.target instanceof HTMLButtonElement || !writesOn(event)) return
+      event.preventDefault()
+      window.browser.passKeys([event.key])
+    }
+    window.addEventListener('keydown', pass)
+    return () => window.removeEventListener('keydown', pass)
+  }, [isUnasked])
 }
 
 /** For what closes this window: what is typed until it has gone is for the page below. It stays when that fails. */

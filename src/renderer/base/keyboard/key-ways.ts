@@ -56,6 +56,7 @@ export function takerOfKey(event: KeyboardEvent, at: Element): LetterTaker | nul
   // Before anything was typed the user goes on to another place by himself.
   if (key === 'Tab' && keysWaiting().length === 0) return undefined
   const to = takerInstead(at)
+  if (to === undefined) return undefined
   const isLetter = writesCharacter(event) && key !== ' '
   // A blank scrolls, or presses a button. Where nothing has the keyboard, as behind Escape, the text goes on with it.
   const isInText = key === ' ' && at === document.body && to?.element()?.matches(FIELDS)
