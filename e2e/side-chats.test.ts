@@ -144,6 +144,17 @@ test('what somebody else wrote meanwhile is kept beside the user’s own words',
   await own.getByRole('button', { name: 'Quick answer (Recovered copy)' }).first().waitFor()
 })
 
+test('who closes a chat right behind a letter writes on in the one that is shown next', async () => {
+  const { page } = await shared.open({ activeTabId: tabs[0]!.id, scenarios, tabs })
+  await send(page, 'One')
+  await press(page, 'New chat')
+  await box(page).click()
+  await page.keyboard.type('Tw')
+  await dock(page).getByRole('button', { name: 'Close Task' }).last().click()
+  await page.keyboard.type('Three')
+  await expect.poll(() => box(page).inputValue()).toBe('Three')
+})
+
 test('the panel holds at its minimum, closes, and makes room in a narrow window', async () => {
   const files = { 'Notes.md': '# Notes' }
   const { application, page } = await shared.open({ activeTabId: tabs[0]!.id, files, scenarios, tabs })
