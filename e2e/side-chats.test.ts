@@ -155,6 +155,21 @@ test('who closes a chat right behind a letter writes on in the one that is shown
   await expect.poll(() => box(page).inputValue()).toBe('Three')
 })
 
+test('who moves the edge of the panel while he writes in a note writes on there', async () => {
+  const { page } = await shared.open({ activeTabId: tabs[0]!.id, scenarios, tabs })
+  const text = page.locator('section:not([inert]) .bn-editor')
+  await text.click()
+  await page.keyboard.type('One')
+  const { x } = (await dock(page).getByRole('separator').boundingBox())!
+  await page.mouse.move(x + 4, 300)
+  await page.mouse.down()
+  await page.mouse.move(x - 60, 340, { steps: 3 })
+  await page.mouse.up()
+  await page.keyboard.type(' two\n')
+  await expect.poll(() => text.innerText()).toContain('One two')
+  expect(await box(page).inputValue()).toBe('')
+})
+
 test('the panel holds at its minimum, closes, and makes room in a narrow window', async () => {
   const files = { 'Notes.md': '# Notes' }
   const { application, page } = await shared.open({ activeTabId: tabs[0]!.id, files, scenarios, tabs })

@@ -17,7 +17,6 @@ const KEY_STEP = 16
 /** The pointer may leave the handle while it drags: the whole page shows what is going on. */
 function setDragging(dragging: boolean): void {
   document.documentElement.style.cursor = dragging ? 'ew-resize' : ''
-  document.body.style.userSelect = dragging ? 'none' : ''
 }
 
 /** The edge of a side panel: dragged, or moved with the arrow keys. */
@@ -64,6 +63,8 @@ export function PanelResizeHandle({
         onResizeEnd?.()
       }}
       onLostPointerCapture={end}
+      // Who drags it goes on where he was, and selects nothing.
+      onMouseDown={event => event.preventDefault()}
       onPointerDown={(event: PointerEvent<HTMLDivElement>) => {
         if (event.button !== 0) return
         event.currentTarget.setPointerCapture(event.pointerId)

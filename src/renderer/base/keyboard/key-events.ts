@@ -19,9 +19,11 @@ import {
 
 /** What is pressed and typed in this window. */
 
+/** What is pressed beside the pages, above one or at its edge acts on it, and leads back to where the user is. */
+const ASIDE = '[data-keyboard-place="page"] header button, [role="treeitem"] button, [role="separator"]'
+
 function noteWhere(target: Element): void {
-  // What is pressed beside the pages or above one acts on it, and leads back to where the user is.
-  if (target.closest('[data-keyboard-place="page"] header button, [role="treeitem"] button')) return
+  if (target.closest(ASIDE)) return
   const around = target.closest<HTMLElement>('[data-keyboard-place], [role="treeitem"]')
   // A row stands for what it shows.
   if (around) goToPlace((around.dataset.keyboardPlace ?? 'page') as Place)
