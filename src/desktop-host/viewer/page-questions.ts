@@ -28,7 +28,7 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
     const top = [...covers.values()].at(-1)
     const others = [...document.querySelectorAll<HTMLElement>('#stage, #keyboard'), ...covers.values()]
     for (const part of others) part.inert = top !== undefined && part !== top
-    if (top) (top.querySelector<HTMLElement>('.main:enabled') ?? top).focus()
+    if (top) (top.querySelector<HTMLElement>('.main') ?? top).focus()
     else giveKeyboardBack()
   }
   const put = (id: number, cover: HTMLElement) => {
@@ -46,7 +46,7 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
       { className: 'box', role: 'dialog', ariaModal: 'true', ariaLabel: title },
       ...content,
     )
-    const cover = create('div', { className: 'cover', tabIndex: -1 }, box)
+    const cover = create('div', { className: 'cover' }, box)
     cover.addEventListener('keydown', event => {
       onKey(event)
       if (event.key !== 'Tab') return
@@ -58,9 +58,6 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
     put(id, cover)
   }
 
-  /** Whoever is asked in the middle of a word or a double click answers nothing by it. */
-  const FIRST_MOMENT_MS = 500
-
   const ask = (id: number, { title, message, detail, buttons, defaultButton, cancelButton }: Question) => {
     const choose = (button: number) => {
       takeAway(id)
@@ -69,7 +66,7 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
     const choices = buttons.map((label, index) =>
       create(
         'button',
-        { className: index === defaultButton ? 'main' : '', disabled: true, onclick: () => choose(index) },
+        { className: index === defaultButton ? 'main' : '', onclick: () => choose(index) },
         label,
       ),
     )
@@ -78,21 +75,9 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
       create('p', {}, detail),
       create('footer', {}, ...choices),
     ]
-    const allow = () => {
-      for (const choice of choices) choice.disabled = false
-      if ([...covers.keys()].at(-1) === id) arrange()
-    }
-    let moment: ReturnType<typeof setTimeout>
-    const beginMoment = () => {
-      clearTimeout(moment)
-      moment = setTimeout(allow, FIRST_MOMENT_MS)
-    }
     openBox(id, message || title, content, ({ key }) => {
       if (key === 'Escape') choose(cancelButton)
-      // He writes on, and hasn't seen it.
-      else if (choices[0]?.disabled) beginMoment()
     })
-    beginMoment()
   }
 
   let list = (_listing: FolderListing) => {}

@@ -140,9 +140,11 @@ function showWindows(
     if (target) act({ type: 'pointer', kind: 'mouseMoved', ...at(target, event) })
   })
   addEventListener('mousedown', event => {
+    // A press beside what waits for an answer leaves it the keyboard.
+    if (!(event.target as Element).closest(':is(.cover, .menus) :is(button, input, select)'))
+      event.preventDefault()
     held = under(event)
     if (!held) return
-    event.preventDefault()
     // An input method opens its list beside the field.
     keyboard.style.translate = `${event.clientX}px ${event.clientY}px`
     keyboard.focus()
@@ -221,8 +223,12 @@ function showWindows(
     const target = under(event)
     const place = target && at(target, event)
     if (!place) return
+    // A folder can't be read here.
+    const dropped = [...(event.dataTransfer?.items ?? [])]
+      .filter(item => !item.webkitGetAsEntry()?.isDirectory)
+      .flatMap(item => item.getAsFile() ?? [])
     const files: string[] = []
-    for (const file of [...(event.dataTransfer?.files ?? [])]) files.push(await upload(file))
+    for (const file of dropped) files.push(await upload(file))
     if (files.length > 0) send({ type: 'dropped', page: place.page, x: place.x, y: place.y, files })
   })
 
@@ -253,7 +259,7 @@ export const viewerPage = {
   button:hover { background: #f2f2f2 }
   button:focus-visible, input:focus-visible, select:focus-visible { outline: 2px solid #777; outline-offset: 1px }
   header button { padding: 2px 7px; border: 0; background: none }
-  .cover { position: fixed; inset: 0; z-index: 100000; outline: 0; display: grid; place-items: center; background: rgb(0 0 0 / 25%) }
+  .cover { position: fixed; inset: 0; z-index: 100000; display: grid; place-items: center; background: rgb(0 0 0 / 25%) }
   .box { box-sizing: border-box; width: min(460px, 92vw); padding: 20px; border: 1px solid #dedede; border-radius: 12px; background: #fff; box-shadow: 0 12px 40px rgb(0 0 0 / 25%) }
   .box h1 { margin: 0 0 6px; font-size: 14px }
   .box p { margin: 0 0 14px; white-space: pre-wrap; overflow-wrap: anywhere; color: #606060 }
