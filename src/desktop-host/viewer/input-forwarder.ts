@@ -116,8 +116,6 @@ export class InputForwarder {
           this.#dragged = { data, isOver: false }
         })
         session.on('Page.fileChooserOpened', async ({ mode, backendNodeId }) => {
-          // Its user has gone on to something else since his click.
-          if (!page.isFocused()) return
           const files = await this.chooseFiles(mode === 'selectMultiple')
           if (files.length > 0) session.tell('DOM.setFileInputFiles', { files, backendNodeId })
         })
