@@ -16,7 +16,7 @@ import { pageMoments } from './page-moments.ts'
 import { isEmpty, type PagePlace, placeInWindow } from './page-place.ts'
 import { PageReadIdentity } from './page-read-identity.ts'
 import { TypedLogin } from './typed-login.ts'
-import { endGesture, noteLead } from './user-gestures.ts'
+import { noteLead, noteShortcut } from './user-gestures.ts'
 
 /** Another load took this one's place, or the page became a download; nothing went wrong. */
 export const ABORTED = -3
@@ -331,11 +331,16 @@ export class BrowserPage {
 
   /** Letters would go on to a page that nobody sees, or to nobody. */
   returnKeyboard(): void {
-    endGesture(this.contents)
     const window = mainWindow()
     if (!window?.isFocused()) return
     const focused = webContents.getFocusedWebContents()
     if (!focused || focused === this.contents) window.webContents.focus()
+  }
+
+  /** The user has gone on by a key that he has pressed in the page. */
+  leaveByKey(): void {
+    noteShortcut()
+    this.returnKeyboard()
   }
 
   /** It keeps its size: a page that shrinks to nothing loses its place. */

@@ -12,7 +12,7 @@ export const browserSession = (): Session => session.fromPartition(BROWSER_SESSI
 /** What any page may do. Everything else it has to do without: devices, places, the local network. */
 const GRANTED = new Set(['clipboard-sanitized-write', 'fullscreen', 'pointerLock'])
 
-export function guardBrowserSession(isShown: (page: WebContents) => boolean): void {
+export function guardBrowserSession(): void {
   const pages = browserSession()
   pages.setPermissionCheckHandler((_page, permission) => GRANTED.has(permission))
   pages.setPermissionRequestHandler((page, permission, answer, details) => {
@@ -23,7 +23,7 @@ export function guardBrowserSession(isShown: (page: WebContents) => boolean): vo
       leaveForProgram(page, details.externalURL ?? '')
   })
   pages.setDevicePermissionHandler(() => false)
-  followDownloads(pages, isShown)
+  followDownloads(pages)
 }
 
 /** A mail or phone link leads to the program for it, once for each click. */

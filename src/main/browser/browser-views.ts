@@ -24,6 +24,7 @@ import {
   zoomChangeFor,
   zoomPage,
 } from './page-overlay.ts'
+import { inheritPress, isAwaited } from './user-gestures.ts'
 
 /** The web pages of browser Tasks, by Task. */
 const pages = new Map<string, BrowserPage>()
@@ -69,12 +70,6 @@ export function livePage(tabId: string): BrowserPage | undefined {
   return page?.isGone ? undefined : page
 }
 
-/** Windows that pages have opened are always shown. */
-export function isShownPage(contents: WebContents): boolean {
-  const page = [...pages.values()].find(page => page.contents === contents)
-  return !page || page.isShown
-}
-
 /** The page of a Task, made when it has none. One that belongs to another project is ended first. */
 export function pageFor(tabId: string, projectId?: string): BrowserPage | undefined {
   const existing = livePage(tabId)
@@ -94,7 +89,7 @@ export function pageFor(tabId: string, projectId?: string): BrowserPage | undefi
 function follow(window: BrowserWindow, page: BrowserPage): void {
   const { contents } = page
   installEditContextMenu(window, contents)
-  guardPageLinks(contents, (url, isBackground) => openLinkAsTask(url, page, isBackground))
+  guardPageLinks(contents, (url, ...how) => openLinkAsTask(url, page, ...how))
   askBeforeLeavingWebPage(contents, () => page.stay())
   followPageEvents(page)
   holdDialogs(contents, () => page.shown)
@@ -125,11 +120,11 @@ function follow(window: BrowserWindow, page: BrowserPage): void {
     else if (shortcut) {
       projectServices.analytics.track('Shortcut Used', { shortcut })
       // What is typed behind it is for what it shows. Without its sidebar the page is still the same.
-      if (shortcut !== 'toggle-sidebar') page.returnKeyboard()
+      if (shortcut !== 'toggle-sidebar') page.leaveByKey()
       pushToWindow(window, IPC_CHANNELS.WORKSPACE_SHORTCUT, shortcut)
     } else if (isFirstKey && input.key === 'F2') {
       // Right behind a click on its row it names that.
-      page.returnKeyboard()
+      page.leaveByKey()
       pushToWindow(window, IPC_CHANNELS.WINDOW_KEYS_PASSED, [input.key])
     } else return
     event.preventDefault()
@@ -157,6 +152,7 @@ let openedLinks = 0
 export function openLinkAsTask(
   url: string,
   source: { projectId?: string; tabId?: string },
+  opener?: WebContents,
   isBackground = false,
 ): void {
   openedLinks += 1
@@ -165,7 +161,9 @@ export function openLinkAsTask(
   const page = pageFor(tabId, source.projectId)
   if (!page) return
   page.open(url)
-  const opened: BrowserOpenTab = { background: isBackground, openedAt, tabId, url: page.load.url }
+  if (opener) inheritPress(page.contents, opener)
+  const background = isBackground || !isAwaited(page.contents)
+  const opened: BrowserOpenTab = { background, openedAt, tabId, url: page.load.url }
   if (isBackground) opened.groupWithSource = true
   if (source.projectId !== undefined) opened.sourceProjectId = source.projectId
   if (source.tabId !== undefined) opened.sourceTabId = source.tabId

@@ -8,7 +8,6 @@ import {
   endAllPages,
   followWindowSize,
   hideAllPages,
-  isShownPage,
   openLinkAsTask,
   prepareSpare,
   takeKeysOfMainPage,
@@ -45,7 +44,7 @@ export function installBrowserViews(): void {
 
 /** Once the platform is ready. */
 export function serveBrowserViews(): void {
-  guardBrowserSession(isShownPage)
+  guardBrowserSession()
   registerBrowserMessages()
   registerPageReadingMessages()
   // With the sign-ins of the pages that the icons belong to.

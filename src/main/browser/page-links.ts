@@ -8,7 +8,14 @@ import { refuseQuit } from '../windows/quit.ts'
 import { pageAddress } from './browser-page.ts'
 import { leaveForProgram, webPagePreferences } from './browser-session.ts'
 import { holdDialogs } from './page-dialogs.ts'
-import { followGestures, noteLead, overrulesRefusal, spendGesture, staysWith } from './user-gestures.ts'
+import {
+  followGestures,
+  inheritPress,
+  isAwaited,
+  noteLead,
+  overrulesRefusal,
+  spendGesture,
+} from './user-gestures.ts'
 
 const POPUP_SIZE = { width: 520, height: 760 }
 /** A page that is there sooner comes up whole, without a white window before it. */
@@ -22,7 +29,7 @@ const PDF_VIEWER = 'chrome-extension://mhjfbmdgcfjbbpaeojofohoefgiehjai/'
 export const opensTask = (disposition: string): boolean => /^(?:back|fore)ground-tab$/.test(disposition)
 
 /** Opens an address as a Task, for a page that asks for a new tab. */
-export type OpenLinkAsTask = (url: string, isBackground: boolean) => void
+export type OpenLinkAsTask = (url: string, opener: WebContents, isBackground: boolean) => void
 
 /** Keeps a web page to the web, and decides about the windows that it wants. */
 export function guardPageLinks(page: WebContents, openAsTask: OpenLinkAsTask): void {
@@ -37,7 +44,7 @@ export function guardPageLinks(page: WebContents, openAsTask: OpenLinkAsTask): v
   page.on('will-frame-navigate', keepToWeb)
   page.on('will-redirect', keepToWeb)
   page.setWindowOpenHandler(details => answerWindowOpen(page, details, openAsTask))
-  page.on('did-create-window', window => showPopup(window, staysWith(page), openAsTask))
+  page.on('did-create-window', window => showPopup(window, page, openAsTask))
 }
 
 /** `stayed` hears that the user doesn't leave after all. */
@@ -56,16 +63,16 @@ export function askBeforeLeavingWebPage(page: WebContents, stayed: () => void): 
 
 function answerWindowOpen(
   page: WebContents,
-  { disposition, referrer, url }: HandlerDetails,
+  { disposition, url }: HandlerDetails,
   openAsTask: OpenLinkAsTask,
 ): WindowOpenHandlerResponse {
   const deny = { action: 'deny' } as const
   const address = pageAddress(url)
   const isOwn = url === '' || url === 'about:blank'
   if (address === null && !isOwn && !isExternalLink(url)) return deny
-  if (!spendGesture(page, referrer.url)) return deny
+  if (!spendGesture(page)) return deny
   if (address !== null && opensTask(disposition)) {
-    openAsTask(url, disposition === 'background-tab')
+    openAsTask(url, page, disposition === 'background-tab')
     return deny
   }
   if (address === null && !isOwn) {
@@ -74,6 +81,8 @@ function answerWindowOpen(
   }
   return {
     action: 'allow',
+    // Some lead to the next one, and close themselves.
+    outlivesOpener: true,
     overrideBrowserWindowOptions: {
       ...POPUP_SIZE,
       autoHideMenuBar: true,
@@ -90,16 +99,17 @@ function answerWindowOpen(
  * A window that a page has opened, such as one to sign in. It may speak with its page, and close. A user who has gone on
  * to something else before it is there keeps the keyboard.
  */
-function showPopup(window: BrowserWindow, isAwaited: () => boolean, openAsTask: OpenLinkAsTask): void {
+function showPopup(window: BrowserWindow, opener: WebContents, openAsTask: OpenLinkAsTask): void {
   const page = window.webContents
   holdDialogs(page)
   installEditContextMenu(window, page)
   guardPageLinks(page, openAsTask)
+  inheritPress(page, opener)
   // The platform asks it also when the application is to quit, which then goes on.
   askBeforeLeavingWebPage(page, refuseQuit)
   const show = () => {
     if (window.isDestroyed() || window.isVisible()) return
-    if (!isAwaited()) return window.showInactive()
+    if (!isAwaited(opener)) return window.showInactive()
     window.show()
     window.focus()
   }
