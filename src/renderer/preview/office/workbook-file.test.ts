@@ -47,8 +47,10 @@ it('counts days from 1904 where the workbook does, and hours from nowhere', () =
 
 it('shows the formula where a program has written zeros for all results', () => {
   const cells = '<x:c><x:f>SUM(B1:B9)</x:f><x:v>0</x:v></x:c><x:c><x:v>0</x:v></x:c>'
-  const file = workbook(`<x:row>${cells}</x:row>`, '<x:calcPr fullCalcOnLoad="1"/>')
-  expect(textsOf(file)).toEqual(['=SUM(B1:B9)', '0'])
+  const textsIn = (cells: string) =>
+    textsOf(workbook(`<x:row>${cells}</x:row>`, '<x:calcPr fullCalcOnLoad="1"/>'))
+  expect(textsIn(cells)).toEqual(['=SUM(B1:B9)', '0'])
+  expect(textsIn(`${cells}<x:c><x:f>SUM(B1:B9)+1</x:f><x:v>1</x:v></x:c>`)).toEqual(['0', '0', '1'])
 })
 
 it('finds rows and columns as far as they go, in a file that breaks off too', () => {
