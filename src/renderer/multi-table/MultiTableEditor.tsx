@@ -32,7 +32,6 @@ import { heldFields, heldRows, isSameCell } from './grid-cells.ts'
 import { isGridBackgroundTarget, isInOverlay, isTextField } from './grid-targets.ts'
 import { followRecordKey } from './record-keys.ts'
 import type { TableSelection } from './selection-report.ts'
-import { reportTableCursor, tableCursorOf } from './table-cursor.ts'
 import { TableEditor, type TableHost } from './table-editor.ts'
 import { historyShortcut } from './table-history.ts'
 import { type ContentSize, useEditorLayout } from './use-editor-layout.ts'
@@ -130,13 +129,6 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
   }, [document.title, editor, loaded, title])
 
   const keyboard = useKeptKeyboard(editor, rootRef)
-  const { selectionKey } = props
-  const { hasKeyboard } = keyboard
-  useEffect(() => {
-    if (selectionKey === undefined) return undefined
-    const focused = () => (hasKeyboard.current ? (window.document.activeElement ?? undefined) : undefined)
-    return reportTableCursor(selectionKey, () => tableCursorOf(editor, focused()))
-  }, [editor, hasKeyboard, selectionKey])
   const isNewHidden = state.newRow?.place === 'hidden' && !state.newRow.isCard
   useLayoutEffect(() => {
     // Or the cell that was chosen before would have the keyboard again, and what is typed for the new record.
@@ -275,7 +267,6 @@ function useKeptKeyboard(editor: TableEditor, rootRef: RefObject<HTMLElement | n
     place?.focus({ preventScroll: true })
   })
   return {
-    hasKeyboard: isHere,
     onBlur: () => {
       isHere.current = false
     },

@@ -1,12 +1,10 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { createDefaultMultiTableDocument, type MultiTableDocument } from '../../shared/multi-table/index.ts'
 import { copyCells } from './copy-paste.ts'
 import type { OpenCell } from './editor-types.ts'
 import { heldRows } from './grid-cells.ts'
-import { reportTableCursor, tableCursorOf } from './table-cursor.ts'
 import { TableEditor } from './table-editor.ts'
 import { withoutStep } from './table-history.ts'
-import { runMultiTableTool } from './tools/run-tool.ts'
 
 type Row = MultiTableDocument['rows'][number]
 
@@ -158,22 +156,4 @@ test('whoever types in a cell keeps it, whatever others do to its record', () =>
     first,
     { ...second, cells: { 'field-text': 'one word' } },
   ])
-})
-
-test('an agent takes nothing away in which the user has the cursor', () => {
-  const { editor, host } = openEditor()
-  onTestFinished(reportTableCursor('table', () => tableCursorOf(editor, undefined)))
-  const deleteRows = (...rowIds: string[]) =>
-    runMultiTableTool(host.document, 'multitable_delete_rows', { rowIds }, 'table').result
-  const deleteColumn = () =>
-    runMultiTableTool(host.document, 'multitable_delete_columns', { columnIds: ['field-text'] }, 'table')
-      .result
-  editor.openCell({ fieldId: 'field-text', rowId: 'row-blank' }, 'x')
-  expect([deleteRows('row-blank', 'row-blank-2'), deleteColumn()]).toEqual([
-    { message: expect.stringContaining('record row-blank.'), success: false },
-    { message: expect.stringContaining('column field-text.'), success: false },
-  ])
-  expect(deleteRows('row-blank-2').success).toBe(true)
-  editor.commitEdit()
-  expect(deleteRows('row-blank').success).toBe(true)
 })

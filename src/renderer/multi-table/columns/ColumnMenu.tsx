@@ -42,7 +42,6 @@ export function ColumnMenu(props: ColumnMenuProps) {
       align="start"
       alignOffset={props.alignOffset}
       className="w-56"
-      data-multi-table-named-field={field.id}
       onCloseAutoFocus={props.onCloseAutoFocus}
       // The grid around the header has meanings of its own for keys.
       onKeyDown={event => event.stopPropagation()}

@@ -61,7 +61,6 @@ export function FieldPropertyEditor({ field, onChange, onClose, openedAt }: Fiel
       align="start"
       aria-label={`Edit the ${field.name} property`}
       className="w-72"
-      data-multi-table-named-field={field.id}
       side="bottom"
       onInteractOutside={event => {
         if (Date.now() - openedAt < PROPERTY_EDITOR_OPEN_GRACE_MS) event.preventDefault()
