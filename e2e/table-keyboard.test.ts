@@ -475,6 +475,35 @@ test('whoever types a day goes on when the table becomes so long that not all of
   expect(stored().rows).toHaveLength(101)
 })
 
+test('whoever is in a cell goes on there when others filter the table, and beside it when they delete the record', async () => {
+  const names = ['Anna', 'Ben', 'Cleo', 'Dora']
+  const table = tableOf(
+    [field('Name', 'text')],
+    names.map(Name => ({ Name })),
+  )
+  const { folder, page, stored } = await openTable(table)
+  const write = (document: MultiTableDocument) =>
+    writeFileSync(path.join(folder, 'Plan.table'), JSON.stringify({ document, type: 'table', version: 1 }))
+  const namesStored = () => stored().rows.map(({ cells }) => cells.Name)
+  await cell(page, 'Name', 3).click()
+  const filters = [{ fieldId: 'Name', id: 'filter', operator: 'contains', value: 'e' }]
+  write({ ...table, views: [{ ...table.views[0]!, filters }] })
+  await cell(page, 'Name').waitFor({ state: 'detached' })
+  await page.keyboard.type('Cleve')
+  await page.keyboard.press('Enter')
+  await expect.poll(namesStored).toEqual(['Anna', 'Ben', 'Cleve', 'Dora'])
+
+  await cell(page, 'Name', 2).click()
+  const { rows, ...rest } = stored()
+  write({ ...rest, rows: rows.toSpliced(1, 1) })
+  await cell(page, 'Name', 2).waitFor({ state: 'detached' })
+  await page.keyboard.type('Nobody')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.type('Bea')
+  await page.keyboard.press('Enter')
+  await expect.poll(namesStored).toEqual(['Anna', 'Bea', 'Dora'])
+})
+
 test('what is typed in an open cell is there after a crash', async () => {
   const table = tableOf([field('Name', 'text')], [{}])
   const note = `# Plan\n\n\`\`\`multitable\n${JSON.stringify(table, null, 2)}\n\`\`\`\n`

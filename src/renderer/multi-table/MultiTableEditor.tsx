@@ -352,7 +352,11 @@ function useOtherRecords(
   useLayoutEffect(() => {
     if (known.current === shownBy) return
     known.current = shownBy
-    if (!editor.edit.get()) editor.clearCellSelection()
+    const { activeCell } = editor.state.get()
+    // Whoever is in a cell has not changed them himself, and goes on there.
+    const isInCell = editor.edit.get() || scrollAreaRef.current?.contains(document.activeElement)
+    if (activeCell && isInCell) editor.selectCell(activeCell)
+    else editor.clearCellSelection()
     editor.clearRowSelection()
     editor.set({ newRow: undefined })
     scrollAreaRef.current?.scrollTo({ top: 0 })
