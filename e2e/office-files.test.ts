@@ -97,7 +97,7 @@ function form(): Promise<Buffer> {
   )
 }
 
-async function budget(): Promise<Buffer> {
+async function budget(guest = 'Zoe'): Promise<Buffer> {
   const workbook = new ExcelJS.Workbook()
   const sheet = workbook.addWorksheet('Budget')
   sheet.addRow(['Hall', 1234.5])
@@ -110,7 +110,7 @@ async function budget(): Promise<Buffer> {
   const guests = workbook.addWorksheet('The guests')
   guests.addRow(['Ada'])
   // Columns that are wider than the file says once they are read.
-  guests.getRow(300).values = [...Array<Date>(12).fill(new Date('2026-05-01T18:30:00Z')), 'Zoe']
+  guests.getRow(300).values = [...Array<Date>(12).fill(new Date('2026-05-01T18:30:00Z')), guest]
   guests.getRow(300).numFmt = 'yyyy-mm-dd hh:mm:ss'
   return Buffer.from(await workbook.xlsx.writeBuffer())
 }
@@ -198,7 +198,14 @@ test('Office files show for reading, follow what others save, and run nothing', 
   await page.getByRole('tab', { name: 'Budget' }).click()
   await sheet.press('Home')
   await sheet.getByRole('button', { name: 'who comes' }).click()
-  await page.getByRole('region', { name: 'budget.xlsx, The guests' }).getByText('Zoe').waitFor()
+  const guests = page.getByRole('region', { name: 'budget.xlsx, The guests' })
+  await guests.getByText('Zoe').waitFor()
+  await guests.evaluate(element => element.scrollBy(-150, -150))
+  const place = () => guests.evaluate(({ scrollLeft, scrollTop }) => [scrollLeft, scrollTop])
+  const before = await place()
+  writeFileSync(path.join(folder, 'budget.xlsx'), await budget('Zora'))
+  await guests.getByText('Zora').waitFor()
+  expect(await place()).toEqual(before)
 
   await show('locked.xlsx')
   await page.getByText('This file is protected with a password.').waitFor()
