@@ -94,7 +94,7 @@ test('a map grows by the keyboard, its topics are cut and pasted, and what was u
   await expect.poll(() => again.page.evaluate(() => document.activeElement?.role)).toBe('application')
 })
 
-test('who writes on behind a topic chooses no tool, until something is pressed', async () => {
+test('who writes on behind a topic chooses no tool, until he pauses or presses something else', async () => {
   const { page } = await shared.open({ activeTabId: sketch.id, tabs: [sketch] })
   await page.getByRole('button', { exact: true, name: 'Add' }).click()
   await page.getByRole('menuitem', { name: 'Mind map' }).click()
@@ -109,6 +109,12 @@ test('who writes on behind a topic chooses no tool, until something is pressed',
   }
   await page.keyboard.press('Enter')
   await page.keyboard.press('Escape')
+  await page.keyboard.press('d')
+  await page.getByRole('button', { exact: true, name: 'Draw', pressed: true }).waitFor()
+  await page.keyboard.press('v')
+  await topic(page, 'Central topic and and').dblclick()
+  await page.keyboard.press('Enter')
+  await page.waitForTimeout(1200)
   await page.keyboard.press('d')
   await page.getByRole('button', { exact: true, name: 'Draw', pressed: true }).waitFor()
 })

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { type Editor, tlmenus, useValue } from 'tldraw'
-import { copyOfPaste, writesCharacter } from '../base/early-keys.ts'
+import { copyOfPaste } from '../base/early-keys.ts'
 
 /**
  * The kit listens to the keys of the whole page as long as it takes itself for focused. Here it is exactly while the
@@ -57,41 +57,6 @@ export function hearEachPress(editor: Editor): () => void {
   }
   container.addEventListener('keydown', press, true)
   return () => container.removeEventListener('keydown', press, true)
-}
-
-/** They go along with other keys. */
-const MODIFIERS = ['Alt', 'AltGraph', 'CapsLock', 'Control', 'Meta', 'Shift']
-
-/**
- * Who ends a topic, a name or another text with Enter or Tab may write on before he has looked. Those letters are no tools:
- * one of them is the eraser, and the next press would delete what lies there. Any other key ends that, and so does a press.
- * The next cell of a table takes what is typed.
- */
-export function keepToolsFromWriters(editor: Editor): () => void {
-  const container = editor.getContainer()
-  let isWritingOn = false
-  const press = (event: KeyboardEvent) => {
-    const { key, target } = event
-    if (MODIFIERS.includes(key)) return
-    const isInText =
-      target instanceof HTMLElement &&
-      (target.isContentEditable || target.matches('input, textarea, [role="gridcell"]'))
-    if (isInText || !writesCharacter(event)) {
-      isWritingOn = isInText && (key === 'Enter' || key === 'Tab')
-    } else if (isWritingOn) {
-      event.preventDefault()
-      event.stopImmediatePropagation()
-    }
-  }
-  const point = () => {
-    isWritingOn = false
-  }
-  container.addEventListener('keydown', press, true)
-  window.addEventListener('pointerdown', point, true)
-  return () => {
-    container.removeEventListener('keydown', press, true)
-    window.removeEventListener('pointerdown', point, true)
-  }
 }
 
 /**

@@ -8,13 +8,7 @@ import { registerCanvasSession } from './canvas-task.tsx'
 import { deselectBeforeDeletion } from './delete-at-once.ts'
 import { keepEnterFromOtherShapes } from './enter-in-tools.ts'
 import { copyShapesAsTheyAre } from './fills/GeoFillShapeUtil.tsx'
-import {
-  followKeyboardFocus,
-  followWheel,
-  hearEachPress,
-  keepToolsFromWriters,
-  letMenusEnd,
-} from './keyboard-focus.ts'
+import { followKeyboardFocus, followWheel, hearEachPress, letMenusEnd } from './keyboard-focus.ts'
 import { takeBackOwnChanges } from './own-steps.ts'
 import { drawWholePictures } from './pictures.ts'
 import { restWhileNothingHappens } from './resting-canvas.ts'
@@ -50,7 +44,6 @@ export function mountCanvas(editor: Editor, session: CanvasSession): () => void 
     followKeyboardFocus(editor),
     followWheel(editor),
     hearEachPress(editor),
-    keepToolsFromWriters(editor),
     restWhileNothingHappens(editor),
     takeBackOwnChanges(editor),
     () => {

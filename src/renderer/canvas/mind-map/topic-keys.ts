@@ -1,4 +1,5 @@
 import { readableMindMap } from '../../../shared/canvas/mind-map-data.ts'
+import { writesCharacter } from '../../base/early-keys.ts'
 import type { MindMap } from './mind-map.ts'
 import { kitDataOf, type Topic } from './mind-map-kit.ts'
 import { deleteTopics } from './topic-actions.ts'
@@ -20,6 +21,9 @@ const KIT_KEYS = new Set([
 ])
 
 const TOPICS_TYPE = 'application/x-corvana-mind-map-topics'
+
+/** Longer than one pauses between two letters. */
+const WRITING_PAUSE_MS = 1000
 
 const isInText = ({ target }: Event) => target instanceof Element && target.closest('#input-box') !== null
 
@@ -44,6 +48,18 @@ export function installTopicKeys(map: MindMap): () => void {
     if (isCanvasZoom(event)) return
     if (isInText(event) || KIT_KEYS.has(event.key) || isOwnKey(event)) event.stopPropagation()
   }
+  let writesUntil = 0
+  // Who ends a topic may write on before he has looked. Those letters are no tools: one of them is the eraser, and the next
+  // press would delete the map.
+  const keepLetters = (event: KeyboardEvent) => {
+    const { key, timeStamp } = event
+    const isEnd = isInText(event) && (key === 'Enter' || key === 'Tab')
+    const isWritingOn = !isInText(event) && writesCharacter(event) && timeStamp < writesUntil
+    if (isWritingOn) event.stopPropagation()
+    if (isWritingOn || isEnd) writesUntil = timeStamp + WRITING_PAUSE_MS
+    else if (KIT_KEYS.has(key) || isOwnKey(event)) writesUntil = 0
+  }
+  el.addEventListener('keydown', keepLetters, { capture: true, signal })
   el.addEventListener('keydown', keep, { signal })
   el.addEventListener('keyup', keep, { signal })
   for (const type of ['copy', 'cut', 'paste'] as const) {
