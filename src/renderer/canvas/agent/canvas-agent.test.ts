@@ -227,6 +227,52 @@ test('each run’s changes are one step, without what others have done between t
   for (const run of ['run-2', 'run-3']) noteRunEnded(run)
 })
 
+test('what was taken back can be made again, whatever an agent does to the same shape', async () => {
+  const step = (change: () => void) => {
+    editor.markHistoryStoppingPoint()
+    change()
+  }
+  const id = 'shape:own' as TLShapeId
+  const write = (text: string) =>
+    editor.updateShape({ id, props: { richText: toRichText(text) }, type: 'geo' })
+  const words = () => editor.getShapeUtil('geo').getText(editor.getShape(id)!)
+  step(() => editor.createShape({ id, type: 'geo' }))
+  step(() => write('Mine'))
+  step(() => editor.updateShape({ id, type: 'geo', x: 200 }))
+  const move = () => call('canvas_move_shapes', { delta: { x: 0, y: 50 }, shapeIds: [id] })
+  await move()
+  for (let press = 0; press < 3; press++) editor.undo()
+  editor.redo()
+  await move()
+  for (let press = 0; press < 2; press++) editor.redo()
+  expect([words(), editor.getShape(id)]).toMatchObject(['Mine', { x: 200, y: 100 }])
+  for (let press = 0; press < 2; press++) editor.undo()
+  await call('canvas_update_shape', { patch: { text: 'Agent' }, shapeId: id })
+  for (let press = 0; press < 2; press++) editor.redo()
+  expect([words(), editor.getShape(id)]).toMatchObject(['Agent\nMine', { x: 200, y: 100 }])
+  editor.undo().undo()
+  expect([words(), editor.getShape(id)]).toMatchObject(['Agent', { x: 0, y: 100 }])
+})
+
+test('a version that was taken back stays away once the agent has written another one', async () => {
+  const { id } = await call('canvas_create_shape', { kind: 'rectangle', text: 'First' })
+  const write = async (runId: string, text: string) => {
+    noteMessage(runId, 'chat')
+    await call('canvas_update_shape', { patch: { text }, shapeId: id }, options({ runId }))
+    noteRunEnded(runId)
+  }
+  const words = () => editor.getShapeUtil('geo').getText(editor.getShape(id)!)
+  await write('run-2', 'Second')
+  editor.undo()
+  await write('run-3', 'Third')
+  editor.redo()
+  expect(words()).toBe('Third')
+  editor.undo()
+  expect(words()).toBe('First')
+  editor.redo()
+  expect(words()).toBe('Third')
+})
+
 test('undo puts what was grouped back where it was', () => {
   const ids = ['a', 'b', 'c'].map(name => `shape:${name}` as TLShapeId)
   editor.createShapes(ids.map((id, place) => ({ id, type: 'geo', x: place * 300 })))
