@@ -56,7 +56,10 @@ export interface CanvasToolContext {
   write: <Shape extends TLShape>(shape: Shape, props: PlainRecord, options?: { isAnew: boolean }) => Shape
 }
 
-/** One open canvas, as long as it is on the page, carrying out the calls of all agents one after another. */
+/**
+ * One open canvas, as long as it is on the page, carrying out the calls of all agents one after another. One that waits for
+ * the user's cursor to leave lets the others go on.
+ */
 export class CanvasAgent {
   readonly bridge: AgentBridge
   readonly steps: AgentSteps
@@ -110,7 +113,7 @@ export class CanvasAgent {
     const signal = AbortSignal.any([this.#open.signal, callSignal])
     const editor = this.#editor
     const { steps } = this
-    return this.#queue.run(async () => {
+    return this.#inTurn(async letOthersGo => {
       await this.#resource.takeInEdits()
       // While it is looked at it follows by itself what other programs write.
       if (!steps.isShown) await this.#resource.refresh()
@@ -136,6 +139,7 @@ export class CanvasAgent {
               if (writtenAnew) steps.known.noteRead(writtenAnew, runId)
               return outcome.result
             }
+            letOthersGo()
             await untilItIs(() => !isSamePlace(placeOfCursor(editor), outcome.written), patient)
           }
         } catch (error) {
@@ -175,6 +179,19 @@ export class CanvasAgent {
       if (editor.getIsFocused()) await new Promise(resolve => setTimeout(resolve))
       return answerWhenSaved(this.#resource, result)
     }, signal)
+  }
+
+  /** Carries out a call as soon as those before it have ended, or have let others go. */
+  #inTurn<Result>(call: (letOthersGo: () => void) => Promise<Result>, signal: AbortSignal): Promise<Result> {
+    return new Promise((resolve, reject) => {
+      const turn = () =>
+        new Promise<unknown>(end => {
+          const result = call(() => end(undefined))
+          resolve(result)
+          result.then(end, end)
+        })
+      this.#queue.run(turn, signal).catch(reject)
+    })
   }
 
   /** Waits until the pointer is up, and what was typed into a shape stands in it. */

@@ -87,9 +87,12 @@ export function contentAt(editor: Editor, { shapeId, topicId }: WrittenPlace): u
   const shape = editor.getShape(shapeId)
   // Their editors bring together what two have written there.
   if (shape?.type === 'blocknote' || shape?.type === 'multi-table') return shape.id
-  if (shape?.type !== 'mind-elixir' || topicId === undefined) return shape
-  const tree = mindMapTreeOf(shape.props.data)
-  return tree && findMindMapNode(tree, topicId)?.topic
+  if (shape?.type === 'mind-elixir' && topicId !== undefined) {
+    const tree = mindMapTreeOf(shape.props.data)
+    return tree && findMindMapNode(tree, topicId)?.topic
+  }
+  // It may move or get another colour under the cursor.
+  return shape && 'richText' in shape.props ? shape.props.richText : shape?.props
 }
 
 /**
