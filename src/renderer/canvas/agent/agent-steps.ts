@@ -3,7 +3,13 @@ import { runWithEditOrigin } from '../../base/edit-origin.ts'
 import { RunSteps } from '../run-steps.ts'
 import { tryChange } from '../try-change.ts'
 import { KnownShapes, linesOfDocument } from './known-shapes.ts'
-import { contentAt, isWatching, placeOfCursor, type WrittenPlace, withStillCamera } from './user-at-work.ts'
+import {
+  contentAt,
+  type HandOnCanvas,
+  placeOfCursor,
+  type WrittenPlace,
+  withStillCamera,
+} from './user-at-work.ts'
 
 /** Changes that agents make on a canvas beside its user: his selection, view, cursor and undo stay his. */
 export class AgentSteps {
@@ -15,12 +21,14 @@ export class AgentSteps {
   /** What each run has selected while the user went on with a selection of his own. */
   readonly #selections = new Map<string | undefined, TLShapeId[]>()
   readonly #editor: Editor
+  readonly #hand: HandOnCanvas
   readonly #runs: RunSteps
   /** To be called when the canvas leaves the page. */
   readonly end: () => void
 
-  constructor(editor: Editor) {
+  constructor(editor: Editor, hand: HandOnCanvas) {
     this.#editor = editor
+    this.#hand = hand
     this.#runs = new RunSteps(editor)
     this.known = new KnownShapes(editor, () => this.isShown)
     let isThere = false
@@ -93,9 +101,11 @@ export class AgentSteps {
     const view = editor.getCurrentPageState()
     const own = this.#selections.get(runId)
     if (own) editor.setSelectedShapes(own.filter(id => editor.getShape(id)))
-    const isLed = this.isShown && isWatching(editor)
+    const isWatching = this.isShown && this.#hand.isWatching
+    // The cells that he has selected in a table go along with what he asks.
+    const isLed = isWatching && editor.getEditingShapeId() === null
     const before = editor.getSelectedShapeIds()
-    const result = isLed ? step() : withStillCamera(editor, step)
+    const result = isWatching ? step() : withStillCamera(editor, step)
     const selected = editor.getSelectedShapeIds()
     if (selected !== before && isLed) {
       this.#selections.delete(runId)

@@ -72,7 +72,7 @@ export class CanvasAgent {
   constructor(editor: Editor, resource: ResourceSession) {
     this.#editor = editor
     this.#hand = new HandOnCanvas(editor)
-    this.steps = new AgentSteps(editor)
+    this.steps = new AgentSteps(editor, this.#hand)
     this.#resource = resource
     this.bridge = {
       createRunArtifactConsumer: () => (this.#open.signal.aborted ? undefined : this.#consume),
