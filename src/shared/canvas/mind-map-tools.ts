@@ -85,6 +85,7 @@ const TOOLS: Readonly<Record<string, Tool>> = {
       })
     }
     prune(root)
+    if (deletedNodeIds.length === 0) return 'None of the nodes was found.'
     return { message: 'Mind map node deleted.', receipt: { deletedNodeIds }, root }
   },
 

@@ -50,6 +50,7 @@ test.each<[string, object, string]>([
   ['mindmap_add_node', { targetNodeId: 'gone', topic: 'x' }, 'Invalid topic, targetNodeId, or relation.'],
   ['mindmap_update_node', { nodeId: 'a', topic: ' ' }, 'Node not found or topic is empty.'],
   ['mindmap_delete_nodes', { nodeIds: ['d', 'root'] }, 'The root node cannot be deleted.'],
+  ['mindmap_delete_nodes', { nodeIds: ['gone'] }, 'None of the nodes was found.'],
   [
     'mindmap_move_node',
     { nodeId: 'root', parentNodeId: 'd' },
