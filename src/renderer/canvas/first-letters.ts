@@ -12,7 +12,11 @@ export const KeepFirstLetters = Extension.create({
   name: 'keepFirstLetters',
 
   addProseMirrorPlugins() {
-    const settled = performance.now() + SETTLING_MS
+    let isSettled = false
+    // On a busy machine the kit's own timers are late, and come before this one all the same.
+    setTimeout(() => {
+      isSettled = true
+    }, SETTLING_MS)
     let hasWritten = false
     const plugin = new Plugin({
       filterTransaction(transaction) {
@@ -20,7 +24,7 @@ export const KeepFirstLetters = Extension.create({
         // The user's own keys bring the cursor into view, and his presses are marked.
         const isOwn = transaction.scrolledIntoView || transaction.getMeta('pointer')
         const isLate = hasWritten && !transaction.docChanged && transaction.selectionSet && !isOwn
-        return !isLate || performance.now() > settled
+        return !isLate || isSettled
       },
     })
     return [plugin]
