@@ -19,7 +19,7 @@ test.each([
   let file = begun
   const store = { read: async () => ({ text: file }), write: async () => undefined }
   const tab = { filePath: '/p/a', id: 'a', kind: 'document' } as WorkspaceTab
-  const taken = readAtRest(store, tab, { text }, { earlier: [], expected: undefined })
+  const taken = readAtRest(store, tab, { text }, { earlierTo: () => [], expected: undefined })
   await vi.advanceTimersByTimeAsync(1000)
   file = 'all of it'
   await vi.advanceTimersByTimeAsync(2000)

@@ -13,13 +13,16 @@ const MAX_WAIT_MS = 5000
 
 /**
  * Reads a text that others may be writing, once they have written it. Nothing where the file is gone. `expected` is known
- * to be written, and `earlier` are the texts that somebody may have read who writes now.
+ * to be written, and `earlierTo` answers the texts that somebody may have read who has written another one.
  */
 export async function readAtRest(
   store: TextStore,
   tab: WorkspaceTab,
   known: StoredText | undefined,
-  { earlier, expected }: { earlier: readonly StoredText[]; expected: string | undefined },
+  {
+    earlierTo,
+    expected,
+  }: { earlierTo: (theirs: StoredText) => readonly StoredText[]; expected: string | undefined },
 ): Promise<StoredText | undefined> {
   const read = (last: StoredText | undefined) =>
     store.read(tab, last).catch(error => {
@@ -30,7 +33,9 @@ export async function readAtRest(
   if (!tab.filePath || !known) return stored
   const started = performance.now()
   let changedAt = started
-  while (stored !== known && stored?.text !== expected && !isWhole(stored?.text, [known, ...earlier])) {
+  const isWritten = () =>
+    stored?.text === expected || (stored && isWhole(stored.text, [known, ...earlierTo(stored)]))
+  while (stored !== known && !isWritten()) {
     const now = performance.now()
     if (now - changedAt >= (stored ? REST_MS : MISSING_MS) || now - started >= MAX_WAIT_MS) break
     await new Promise(resolve => setTimeout(resolve, LOOK_MS))

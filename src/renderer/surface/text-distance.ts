@@ -20,6 +20,9 @@ export interface ComparedTexts {
  * How far each of some texts is from another one: so many words, or values of a table, are others there. They are given
  * from the newest back. What others have changed from one to the next doesn't count: it is as if all of them had that.
  *
+ * Nobody writes by chance what somebody else has written. Where most of the words that it adds to a text stand in another
+ * one of them, that one was read, and the first is infinitely far. Values of a table do come again.
+ *
  * From each text to the next little changes, and only that is looked at: many long ones take hardly longer than one.
  */
 export function distancesTo(text: string, texts: readonly StoredText[], compared: ComparedTexts): number[] {
@@ -41,7 +44,7 @@ export function distancesTo(text: string, texts: readonly StoredText[], compared
       add(surplus, `${place > 0 ? kind.endOf(parts[place - 1]!) : EDGE}\n${parts[place]}`, times)
   }
   let last = partsOf(text)
-  return texts.map(({ madeFrom, text: other = '' }) => {
+  const differences = texts.map(({ madeFrom, text: other = '' }) => {
     const parts = partsOf(other)
     const { end, oldEnd, start } = changedPart(last, parts)
     addParts(last, start, oldEnd, -1)
@@ -49,6 +52,9 @@ export function distancesTo(text: string, texts: readonly StoredText[], compared
     last = madeFrom === undefined ? parts : partsOf(madeFrom)
     return countItems(surplus, kind)
   })
+  const fewest = Math.min(...differences.map(({ added }) => added))
+  const isUnread = (added: number) => kind === WORDS && added > 2 * fewest
+  return differences.map(({ added, all }) => (isUnread(added) ? Number.POSITIVE_INFINITY : all))
 }
 
 const EDGE = '¶'
@@ -66,15 +72,21 @@ function add(counts: Map<string, number>, name: string, times: number): void {
   else counts.set(name, sum)
 }
 
-function countItems(surplus: ReadonlyMap<string, number>, { itemsOf }: Kind): number {
+/** `added` are the words that the text has and the other one hasn't. */
+function countItems(surplus: ReadonlyMap<string, number>, { itemsOf }: Kind): { added: number; all: number } {
   const items = new Map<string, number>()
   for (const [name, times] of surplus) {
     const end = name.indexOf('\n')
     for (const item of itemsOf(name.slice(0, end), name.slice(end + 1))) add(items, item, times)
   }
-  let sum = 0
-  for (const [item, times] of items) sum += Math.abs(times) * (item.startsWith(MARK) ? 1 : WORD_WEIGHT)
-  return sum
+  let added = 0
+  let all = 0
+  for (const [item, times] of items) {
+    const isWord = !item.startsWith(MARK)
+    all += Math.abs(times) * (isWord ? WORD_WEIGHT : 1)
+    if (isWord && times < 0) added -= times
+  }
+  return { added, all }
 }
 
 /** A very long one is known by its end. */
