@@ -110,6 +110,18 @@ test.each<{
   clock.mockRestore()
 })
 
+test('who has written where the file is open a second time has read all that was saved here', () => {
+  const replaced = new ReplacedTexts(never)
+  const other = new ReplacedTexts(never)
+  replaced.add({ text: FIRST, version: 'a' }, 'b')
+  const newest = { text: NEWEST, version: 'b' }
+  other.add(newest, 'c')
+  expect(replaced.baseOf({ text: CHANGED, version: 'c' }, newest, 'here')).toBe(NEWEST)
+  // Somebody else has written d.
+  other.add({ text: SECOND, version: 'd' }, 'e')
+  expect(replaced.baseOf({ text: CHANGED, version: 'e' }, newest, 'here')).toBe(FIRST)
+})
+
 test('who writes among new words had read them, however much he takes out', () => {
   const replaced = new ReplacedTexts(never)
   const texts = [FIRST, `${FIRST}\n${'Many words that are gone soon. '.repeat(9)}\n`]
