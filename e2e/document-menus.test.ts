@@ -140,6 +140,16 @@ test('the handle beside a block changes it, and keys do while its menu is open',
   await expect.poll(() => editor.evaluate(element => element === document.activeElement)).toBe(true)
 })
 
+test('the menu of a block copies it, wherever the cursor is', async () => {
+  const { editor, page, saved } = await openFile('# Plan\n\nTwo.\n\nOne.\n')
+  await editor.getByText('One.').hover()
+  await page.getByRole('button', { name: 'Activate and drag block' }).click()
+  await page.getByRole('menuitem', { name: 'Copy' }).click()
+  await newLine(page, editor.getByText('Two.'))
+  await page.keyboard.press('Control+v')
+  await expect.poll(saved).toBe('# Plan\n\nTwo.\n\nOne.\n\nOne.\n')
+})
+
 test('a block is pulled past a table at once, and the text has the keyboard then', async () => {
   const { editor, page, saved } = await openFile('# Plan\n\nTwo.\n\n| a |\n|---|\n| 1 |\n\nOne.\n')
   await editor.getByText('One.').hover()
