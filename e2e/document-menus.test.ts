@@ -150,6 +150,17 @@ test('the menu of a block copies it, wherever the cursor is', async () => {
   await expect.poll(saved).toBe('# Plan\n\nTwo.\n\nOne.\n\nOne.\n')
 })
 
+test('a handle on which the pointer rests while one types comes back', async () => {
+  const { editor, page } = await openFile('# Plan\n\nTwo.\n\nOne.\n')
+  const handle = page.getByRole('button', { name: 'Activate and drag block' })
+  await editor.getByText('One.').click()
+  await handle.hover()
+  await page.keyboard.type('!')
+  await handle.waitFor({ state: 'detached' })
+  await editor.getByText('Two.').hover()
+  await handle.waitFor()
+})
+
 test('a block is pulled past a table at once, and the text has the keyboard then', async () => {
   const { editor, page, saved } = await openFile('# Plan\n\nTwo.\n\n| a |\n|---|\n| 1 |\n\nOne.\n')
   await editor.getByText('One.').hover()
