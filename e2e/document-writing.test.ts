@@ -144,8 +144,13 @@ test('a click marks a picture, which Delete then removes; in a text it takes let
 test('a folded section is hidden, not lost, and what is written behind it is seen', async () => {
   const text = '# Plan\n\n## Tasks\n\nOne.\n\n### Later\n\nTwo.\n\n## Next\n\nThree.\n'
   const { editor, file, page } = await openFile('Plan.md', text)
+  const folds = editor.getByRole('button', { name: 'Collapse heading section' })
+  await editor.getByText('Tasks').click()
+  for (const key of ['End', 'Enter', 'Backspace']) await page.keyboard.press(key)
+  await shown(editor).toHaveLength(7)
+  expect(await folds.count()).toBe(3)
   await editor.getByText('One.').click()
-  const fold = editor.getByRole('button', { name: 'Collapse heading section' }).first()
+  const fold = folds.first()
   await fold.click({ force: true })
   await expect.poll(() => editor.getByText('Two.').isVisible()).toBe(false)
   expect(await editor.getByText('Three.').isVisible()).toBe(true)
