@@ -316,6 +316,15 @@ test('lists count by their depth, also from a letter that is typed', async () =>
   await shown(editor).toContain('numberedListItem: five')
 })
 
+test('a list begins with its first number when the item above is joined to a text', async () => {
+  const { editor, page } = await openFile('Plan.md', '# Plan\n\nText.\n\n1. one\n2. two\n')
+  await editor.getByText('Text.').click()
+  await page.keyboard.press('End')
+  await page.keyboard.press('Delete')
+  await shown(editor).toEqual(['heading: Plan', 'paragraph: Text.one', 'numberedListItem: two'])
+  await editor.locator('[data-list-marker="1"]').getByText('two').waitFor()
+})
+
 test('a title that another file has as its name stays in the text alone, and what is below it is saved', async () => {
   const { folder, page } = await shared.open({ files: { 'a.md': '# a\n\nText.\n', 'b.md': '# b\n' } })
   const read = (name: string) => readFileSync(path.join(folder, name), 'utf8')

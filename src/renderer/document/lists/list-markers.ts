@@ -43,7 +43,7 @@ function updateMarkers(drawn: DecorationSet, document: Node, from: number, to: n
       const item = block.firstChild!
       const isItem = item.type.name === 'numberedListItem'
       const isBelow = position > to
-      if (isBelow && !(isItem && isInRun)) return
+      if (isBelow && !isItem) return
       const first = Number(item.attrs.start) > 0 ? Number(item.attrs.start) : 1
       if (isItem) number = isInRun ? number + 1 : first
       isInRun = isItem
