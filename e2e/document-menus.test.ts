@@ -246,3 +246,13 @@ test('a table is arranged by hand, and stays so', async () => {
     .poll(async () => Math.round((await again.locator('td, th').first().boundingBox())!.width))
     .toBe(before + 50)
 })
+
+test('a table that is fitted to the width is as wide as the text, and has nothing to scroll', async () => {
+  const { editor, page, saved } = await openFile('# Plan\n\n| a | b |\n|---|---|\n| 1 | 2 |\n')
+  await editor.getByText('1', { exact: true }).hover()
+  await page.getByRole('button', { name: 'Activate and drag block' }).click()
+  await page.getByRole('menuitem', { name: 'Fit to width' }).click()
+  await expect.poll(saved).toContain('table-widths')
+  const wrapper = editor.locator('.tableWrapper')
+  await expect.poll(() => wrapper.evaluate(table => table.scrollWidth - table.clientWidth)).toBe(0)
+})
