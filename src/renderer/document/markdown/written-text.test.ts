@@ -213,7 +213,7 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'a line that becomes a heading',
     'One\ntwo\nthree\n',
     () => editor.updateBlock(blockWith('two').id, { type: 'heading', props: { level: 2 } }),
-    'One\n## two\nthree\n',
+    'One\n\n## two\n\nthree\n',
   ],
   [
     'an address in a row without a last line, behind which a word is added',
@@ -500,7 +500,7 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'a wrapped line that looks like an item, and becomes one',
     'One\n    - two\n\n__b__\n',
     () => editor.updateBlock(blockWith('two').id, { type: 'bulletListItem' }),
-    'One\n- &#32;&#32;&#32;&#32;- two\n\n__b__\n',
+    'One\n\n- &#32;&#32;&#32;&#32;- two\n\n__b__\n',
   ],
   [
     'a number below a comment and an item that shows a box in place of its number',
