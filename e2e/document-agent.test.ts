@@ -72,6 +72,11 @@ test('selected words go along with a message, and are reworded where they stand'
   await chip.waitFor()
   await editor.getByText('More.').click()
   await chip.waitFor({ state: 'detached' })
+  await editor.getByText('Oldword').dblclick()
+  await chip.waitFor()
+  const { height, width, x, y } = (await page.locator('.workspace-document-editor:visible').boundingBox())!
+  await page.mouse.click(x + width / 2, y + height - 8)
+  await chip.waitFor({ state: 'detached' })
 
   await page.getByRole('button', { name: 'Collapse chat' }).click()
   await editor.getByText('Oldword').dblclick()
