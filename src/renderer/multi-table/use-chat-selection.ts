@@ -5,7 +5,7 @@ import {
 } from '../../shared/chat-context/index.ts'
 import { useOptionalWorkspaceChat } from '../workspace/workspace-chat.tsx'
 import { selectedRecordCount, selectionReport, type TableSelection } from './selection-report.ts'
-import { noteTold, setMultiTableSelection } from './table-selections.ts'
+import { setMultiTableSelection } from './table-selections.ts'
 
 /** How many of the selected records the chat lists. */
 const LISTED_RECORDS = 50
@@ -23,7 +23,6 @@ export function useTableSelectionInChat(tableId: string): (selection: TableSelec
       tableId,
       tableTitle: selection.document.title,
     })
-    if (item) noteTold(item, selection)
     offer?.(item ?? null, contextId)
   }
 }

@@ -63,6 +63,18 @@ export function multiTableSelectionContextId(tableId: string): string {
   return `multi-table-selection:${tableId}`
 }
 
+const TOLD_RECORD = /^- Record [^(]*\(ID (.+?)\): (.*?)(?=\n- |\nTable ID: )/gms
+
+/** What these tell of each record, by its ID: the last one counts, and nothing that was cut off. */
+export function recordsToldIn(items: readonly ContextItem[], tableId: string): ReadonlyMap<string, string> {
+  const id = multiTableSelectionContextId(tableId)
+  const lines = items.flatMap(item => (item.id === id ? [...item.text.matchAll(TOLD_RECORD)] : []))
+  return new Map(lines.map(([, rowId = '', cells = '']) => [rowId, cells]))
+}
+
+export const tellsCell = (cells: string, columnName: string, value: unknown): boolean =>
+  ` | ${cells} | `.includes(` | ${fieldTexts([[columnName, value]])} | `)
+
 export function multiTableSelectionLabel(selection: MultiTableSelection): string {
   const { cells, columns = [], range, recordCount, rows = [] } = selection
   const [first] = cells

@@ -10,7 +10,6 @@ import {
 import { NOT_CHANGED_YET, noteMessage } from '../../surface/agent-reads.ts'
 import { writeCells } from '../cell-changes.ts'
 import { deleteRows, moveRows } from '../row-changes.ts'
-import { noteTold } from '../table-selections.ts'
 import { buildMultiTableFromToolInput } from './build-table.ts'
 import { runMultiTableTool } from './run-tool.ts'
 
@@ -263,25 +262,23 @@ test.each<[string, (document: MultiTableDocument) => MultiTableDocument, string,
   },
 )
 
-test('records that are selected come with the message as they are then, and need no reading', () => {
+const rewritten = { row: { Name: 'Anna', Status: 'New' }, rowId: 'Anna' }
+
+test.each<[string, (document: MultiTableDocument) => MultiTableDocument, string, object, boolean]>([
+  ['needs no reading', table => table, 'update_row', rewritten, false],
+  ['is told anew if it was corrected since', set('Status', 'Anna', 'My'), 'update_row', rewritten, true],
+  ['tells nothing of the next one', set('Name', 'Anna', 'Annabel'), 'update_row', rewritten, true],
+  ['names its record', set('Name', 'Anna', 'Annabel'), 'delete_rows', { rowIds: ['Anna'] }, false],
+])('a selected cell comes with the message, and %s', (_what, correct, tool, args, isTold) => {
   const chat = openChat()
-  const selected = { ...staff, rows: staff.rows.slice(0, 2) }
-  const told = { cells: [], range: null, rows: selected.rows.map(({ id }) => ({ id })) }
-  const item = multiTableSelectionContextItem({ ...told, tableId: chat.id, tableTitle: '' })!
-  noteTold(item, {
-    cellRange: undefined,
-    checkedRows: {},
-    document: staff,
-    selectedColumnId: undefined,
-    shown: selected,
-  })
-  // It waits for another run.
-  chat.document = correctStatus(chat.document)
-  chat.say([item])
+  chat.call('get')
+  const status = { columnId: 'Status', columnName: 'Status', rowId: 'Anna', rowIndex: 0, value: 'Mine' }
+  const selected = { cells: [status], range: {}, tableId: chat.id, tableTitle: '' }
+  // It may have to wait for another run.
+  chat.document = correct(correctStatus(chat.document))
+  chat.say([multiTableSelectionContextItem(selected)!])
   chat.say()
-  const isTold = (rowId: string) =>
-    chat.call('update_row', { row: { Status: 'New' }, rowId }).result.message.includes(NOT_CHANGED_YET)
-  expect(['Ben', 'Anna'].map(isTold)).toEqual([false, true])
+  expect(chat.call(tool, args).result.message.includes(NOT_CHANGED_YET)).toBe(isTold)
 })
 
 test.each([
