@@ -508,7 +508,7 @@ test('whoever types a day goes on when the table becomes so long that not all of
   expect(stored().rows).toHaveLength(101)
 })
 
-test('whoever is in a cell goes on there when others filter the table, and beside it when they delete the record', async () => {
+test('whoever is in a cell goes on there when others filter the table, and writes in no other when they delete the record', async () => {
   const names = ['Anna', 'Ben', 'Cleo', 'Dora']
   const table = tableOf(
     [field('Name', 'text')],
@@ -530,11 +530,13 @@ test('whoever is in a cell goes on there when others filter the table, and besid
   const { rows, ...rest } = stored()
   write({ ...rest, rows: rows.toSpliced(1, 1) })
   await cell(page, 'Name', 2).waitFor({ state: 'detached' })
-  await page.keyboard.type('Nobody')
-  await page.keyboard.press('ArrowDown')
-  await page.keyboard.type('Bea')
+  await page.keyboard.type('Of two words')
   await page.keyboard.press('Enter')
-  await expect.poll(namesStored).toEqual(['Anna', 'Bea', 'Dora'])
+  await cell(page, 'Name', 3).click()
+  await page.keyboard.press('F2')
+  await page.keyboard.type('r')
+  await page.keyboard.press('Enter')
+  await expect.poll(namesStored).toEqual(['Anna', 'Clever', 'Dora'])
 })
 
 test('what is typed in an open cell is there after a crash', async () => {

@@ -353,9 +353,9 @@ function useOtherRecords(
     if (known.current === shownBy) return
     known.current = shownBy
     const { activeCell } = editor.state.get()
-    // Whoever is in a cell has not changed them himself, and goes on there.
+    // Whoever is in a cell has not changed them himself, and goes on there: it is scrolled back into view.
     const isInCell = editor.edit.get() || scrollAreaRef.current?.contains(document.activeElement)
-    if (activeCell && isInCell) editor.selectCell(activeCell)
+    if (activeCell && isInCell) editor.selectCell({ ...activeCell })
     else editor.clearCellSelection()
     editor.clearRowSelection()
     editor.set({ newRow: undefined })

@@ -97,7 +97,7 @@ test('what a host had to store of an open cell is one step with its end, and goe
   expect(texts()[0]).toBe('dr')
 })
 
-test('the active cell stays on its record, and goes to the next one only when its user has taken that away', async () => {
+test('the active cell stays on its record, and goes to the next one only when its user has taken that away', () => {
   const { editor, host } = openEditor()
   const cell = (rowId: string) => ({ fieldId: 'field-text', rowId })
   editor.selectCell(cell('row-blank-2'))
@@ -106,7 +106,6 @@ test('the active cell stays on its record, and goes to the next one only when it
   editor.change(document => ({ ...document, rows: document.rows.toSpliced(1, 1) }))
   expect(editor.state.get().activeCell).toEqual(cell('row-blank'))
   host.setDocument(document => ({ ...document, rows: document.rows.slice(0, 1) }))
-  await Promise.resolve()
   expect(editor.state.get().activeCell).toBeUndefined()
 })
 

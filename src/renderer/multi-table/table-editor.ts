@@ -511,7 +511,7 @@ export class TableEditor {
 
   /**
    * The active cell stays on its record while that is shown. Who has taken it away himself goes on with what came into its
-   * place. If others have, arrow keys go on from there, but the next letter must not change a record that nobody has chosen.
+   * place; if others have, the next letter must not change a record that nobody has chosen.
    */
   followShownCells(shown: ShownCells): void {
     const before = this.shown
@@ -525,12 +525,10 @@ export class TableEditor {
     }
     const { activeCell } = this.state.get()
     if (!activeCell || isShown(activeCell, shown)) return
-    const row = sameOrNext(activeCell.rowId, before.rows, shown.rows)
+    const row = this.#isOwnChange && sameOrNext(activeCell.rowId, before.rows, shown.rows)
     const field = sameOrNext(activeCell.fieldId, before.fields, shown.fields)
     if (row && field) this.selectCell({ fieldId: field.id, rowId: row.id })
     else this.clearCellSelection()
-    // It has the keyboard by then, if the former one had it.
-    if (!this.#isOwnChange) queueMicrotask(() => this.clearCellSelection())
   }
 }
 
