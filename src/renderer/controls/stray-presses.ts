@@ -12,6 +12,8 @@ export const DECIDING_KEYS = ['Enter', ' ', 'Delete', 'Backspace']
 export const MISSED_PRESS = 'corvana:missed-press'
 /** Who presses again later has seen what lies there by then. Systems take that for a double click for longer. */
 const DOUBLE_CLICK_MS = 300
+/** Some press three times for one. Who goes on for longer means each press: he closes one row after the other. */
+const HURRY_MS = 600
 const DOUBLE_CLICK_PX = 10
 
 interface Press {
@@ -24,9 +26,9 @@ interface Press {
   isMissed: boolean
   /** It may be a second one. Else the first one was in a small window that lay here. */
   isNear: boolean
-  /** Right behind the one before it. */
-  isQuick: boolean
   sendsForm: boolean
+  /** When the first one of those came that follow each other quickly. */
+  since: number
   time: number
   x: number
   y: number
@@ -83,12 +85,12 @@ export function dropStrayPresses(page: Window): void {
       const before = press
       const isNear = before !== undefined && Math.hypot(x - before.x, y - before.y) < DOUBLE_CLICK_PX
       const isQuick = isNear && time - before.time < DOUBLE_CLICK_MS
-      // A double click has two. Who goes on means each of them: he closes one row after the other.
-      const isSecond = isQuick && !before.isQuick
+      const since = isQuick ? before.since : time
+      const isSecond = isQuick && time - since < HURRY_MS
       const begunOn = isSecond ? before.begunOn : control
       const isMissed = misses(event) || (isSecond && before.isMissed)
       const isAnew = isNear && !isSecond && control !== before.control
-      press = { begunOn, control, isAnew, isMissed, isNear, isQuick, sendsForm, time, x, y }
+      press = { begunOn, control, isAnew, isMissed, isNear, sendsForm, since, time, x, y }
       // A dialog that the first one has opened would close again: this is beside it.
       if (isMissed || (begunOn !== NOTHING && control === NOTHING)) drop(event)
       if (isMissed) event.target?.dispatchEvent(new Event(MISSED_PRESS, { bubbles: true }))
