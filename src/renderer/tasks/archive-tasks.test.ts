@@ -85,6 +85,12 @@ it('archives chats that are closed right behind each other, and each of them onc
   expect([conversation('one'), conversation('two')].every(chat => chat?.archivedAt)).toBe(true)
 })
 
+it('deletes a group also while one of its chats is still leaving', async () => {
+  expect(await Promise.all([archiveAgentTask('one'), deleteTaskGroup('g')])).toEqual([true, true])
+  expect([storedIds(), getWorkspace()?.groups]).toEqual([[], []])
+  expect([conversation('one'), conversation('two')].every(chat => chat?.archivedAt)).toBe(true)
+})
+
 it('puts an archived chat back into its place, or nothing when its conversation can’t be saved', async () => {
   expect(await archiveAgentTask('two')).toBe(true)
   expect(storedIds()).toEqual(['one', 'note'])

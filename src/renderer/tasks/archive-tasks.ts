@@ -56,8 +56,10 @@ export function withoutTasks(workspace: OpenWorkspace, closingIds: ReadonlySet<s
 }
 
 /** The chats that are on their way to the archive. Each may take as long as its agent needs to stop, and keeps no other. */
-const archiving = new Set<string>()
+const archiving = new Map<string, Promise<unknown>>()
 const areLeaving = (tabs: readonly WorkspaceTab[]) => tabs.some(({ id }) => archiving.has(id))
+const haveLeft = (tabs: readonly WorkspaceTab[]) =>
+  Promise.allSettled(tabs.map(({ id }) => archiving.get(id)))
 
 interface ArchiveBatch {
   workspace: OpenWorkspace
@@ -78,7 +80,17 @@ const idsOf = (tabs: readonly WorkspaceTab[]) =>
  * Archives chats and removes them from the project in one go. When any step fails, the conversations, the stored
  * record and the window are as they were, and the failure reaches the caller.
  */
-async function archiveInOneGo({
+async function archiveInOneGo(batch: ArchiveBatch): Promise<boolean> {
+  const going = goToArchive(batch)
+  for (const { id } of batch.chats) archiving.set(id, going)
+  try {
+    return await going
+  } finally {
+    for (const { id } of batch.chats) archiving.delete(id)
+  }
+}
+
+async function goToArchive({
   chats,
   change,
   changedMessage,
@@ -89,7 +101,6 @@ async function archiveInOneGo({
   const handles: ArchiveHandle[] = []
   const archives: ArchivedSession[] = []
   let replaced: OpenWorkspace | undefined
-  for (const { id } of chats) archiving.add(id)
   try {
     for (const chat of chats) handles.push(await prepareAgentSessionArchive(chat.id))
     const done = await runInSaveChain(async () => {
@@ -112,8 +123,6 @@ async function archiveInOneGo({
     await rollbackAgentSessionArchives(handles, archives)
     if (replaced) await workspaceSaved()
     throw error
-  } finally {
-    for (const { id } of chats) archiving.delete(id)
   }
 }
 
@@ -191,10 +200,11 @@ function groupDrafts(group: TaskGroup, members: readonly WorkspaceTab[]): Closed
 
 /** Deletes a group with its Tasks, without a question. */
 export async function deleteTaskGroup(groupId: string): Promise<boolean> {
-  const workspace = getWorkspace()
+  const before = getWorkspace()
+  if (before) await haveLeft(membersOf(before, groupId))
+  const workspace = before && getWorkspaceOf(before.projectId)
   if (!workspace || !findTaskGroup(workspace.groups, groupId)) return false
   const members = membersOf(workspace, groupId)
-  if (areLeaving(members)) return false
   try {
     const done = await archiveInOneGo({
       change: current => {
@@ -253,11 +263,12 @@ export async function requestDeleteGroup(groupId: string): Promise<boolean> {
 /** Clears the whole Task list after a question. Files on disk stay as they are. */
 export async function clearTasks(): Promise<boolean> {
   const workspace = getWorkspace()
-  if (!workspace || workspace.tabs.length === 0 || areLeaving(workspace.tabs)) return false
+  if (!workspace || workspace.tabs.length === 0) return false
   for (const { filePath, id } of workspace.tabs) {
     if (filePath && requestFocusFileTask({ filePath, tabId: id })) return false
   }
   if (!(await confirmed({ kind: 'clear-all', title: 'All Tasks' }))) return false
+  await haveLeft(workspace.tabs)
   try {
     const current = getWorkspaceOf(workspace.projectId)
     if (!current) return false
