@@ -59,6 +59,11 @@ test('who writes elsewhere while keys wait for a text stays there', () => {
   for (const id of ['field', 'item']) expect(leaving([...LETTERS, ...OTHERS, 'Tab'], id), id).toEqual([])
 })
 
+test('a field that can no longer be written in uses nothing', () => {
+  document.querySelector('input')!.disabled = true
+  expect(leaving([...LETTERS, ...OTHERS], 'field')).toEqual([...LETTERS, ...OTHERS])
+})
+
 test('no key overtakes those that wait', () => {
   remove = addTaker({ current: text })
   const at = document.getElementById('words')!

@@ -1,6 +1,6 @@
 /** What the keyboard can be in: fields, and what lies over the page for a while, as a menu or a dialog. */
 
-export const FIELDS = ':is(input, textarea):not([readonly]), select, [contenteditable="true"]'
+export const FIELDS = ':is(input, textarea):not([readonly], :disabled), select, [contenteditable="true"]'
 
 /** They keep the keyboard to themselves, and let go by themselves. A panel may be one within another. */
 const LAYERS = ':is([role="menu"], [role="listbox"], [role="dialog"], [role="alertdialog"])'
