@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { BrowserWindow } from '../browser-window.ts'
 import type { Fields } from '../devtools-pipe.ts'
 import { SCREEN } from '../screen.ts'
@@ -116,6 +117,8 @@ export class InputForwarder {
           this.#dragged = { data, isOver: false }
         })
         session.on('Page.fileChooserOpened', async ({ mode, backendNodeId }) => {
+          // What its user types elsewhere meanwhile would choose a file, and hand it over.
+          while (!page.isFocused()) await once(page, 'focus')
           const files = await this.chooseFiles(mode === 'selectMultiple')
           if (files.length > 0) session.tell('DOM.setFileInputFiles', { files, backendNodeId })
         })
