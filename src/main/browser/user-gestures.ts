@@ -14,12 +14,12 @@ const PRESS = /^(?:mouseDown|gestureTap|rawKeyDown|keyDown)$/
 /** They begin a shortcut, which may lead away from the page. */
 const MODIFIER = /^(?:Control|Meta|Alt|Shift)$/
 
-/** The last press anywhere in the application. */
-let latest = Symbol()
+/** The last press anywhere in the application, if there was one since it started. */
+let latest: symbol | undefined
 
 interface Gestures {
   /** The last press in the page, or the one that has led it to where it is. */
-  press: symbol
+  press: symbol | undefined
   /** Until when it may open a window, Task or program for it. */
   opensUntil: number
   /** How many files it may still hand over. A site may need a while to make them. */
@@ -95,7 +95,8 @@ export function spendGesture(page: WebContents): boolean {
 /** Whether the page may hand over a file now. It could do so without end. */
 export function spendFile(page: WebContents): boolean {
   const own = gestures.get(page)
-  if (!own?.files) return false
+  // Nobody has asked for a page that has come with the start.
+  if (!own?.files || !own.press) return false
   own.files -= 1
   return true
 }
