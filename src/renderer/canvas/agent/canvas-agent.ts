@@ -3,7 +3,7 @@ import type { ToolResult } from '../../../shared/agent-tools/tool-result.ts'
 import type { PlainRecord } from '../../../shared/canvas/snapshot.ts'
 import type { MessageArtifact } from '../../../shared/conversation.ts'
 import { errorMessage } from '../../../shared/error-message.ts'
-import { SerialQueue } from '../../../shared/queue.ts'
+import { KeyedQueue, SerialQueue } from '../../../shared/queue.ts'
 import type { ResourceSession } from '../../surface/resource-session.ts'
 import { answerWhenSaved } from '../../tools/answer-when-saved.ts'
 import {
@@ -47,7 +47,7 @@ export interface CanvasToolContext {
   noteRead: (shape: TLShape) => void
   /** A shape as it was when the run began, with what the run has changed since. */
   shapeBeforeRun: (id: TLShapeId) => TLShape | undefined
-  /** What is selected, as far as the agent knows. */
+  /** What is selected, as far as the agent knows. The user may have gone on to something else while the call waits for him. */
   selectedIds: () => TLShapeId[]
   /**
    * Changes the props of a shape, and answers it as it is then: what the user has written there since the agent has read it
@@ -57,8 +57,8 @@ export interface CanvasToolContext {
 }
 
 /**
- * One open canvas, as long as it is on the page, carrying out the calls of all agents one after another. One that waits for
- * the user's cursor to leave lets the others go on.
+ * One open canvas, as long as it is on the page, carrying out the calls of all agents one after another. While one waits for
+ * the user's cursor to leave, the other agents go on: its own next call may build on it.
  */
 export class CanvasAgent {
   readonly bridge: AgentBridge
@@ -67,6 +67,7 @@ export class CanvasAgent {
   readonly #hand: HandOnCanvas
   readonly #resource: ResourceSession
   readonly #queue = new SerialQueue()
+  readonly #callsOfRuns = new KeyedQueue()
   readonly #open = new AbortController()
 
   constructor(editor: Editor, resource: ResourceSession) {
@@ -113,7 +114,7 @@ export class CanvasAgent {
     const signal = AbortSignal.any([this.#open.signal, callSignal])
     const editor = this.#editor
     const { steps } = this
-    return this.#inTurn(async letOthersGo => {
+    const carryOut = async (letOthersGo: () => void) => {
       await this.#resource.takeInEdits()
       // While it is looked at it follows by itself what other programs write.
       if (!steps.isShown) await this.#resource.refresh()
@@ -123,6 +124,7 @@ export class CanvasAgent {
       /** Just what the agent has asked for was done. */
       let isWhole = true
       let writtenAnew: TLShape | undefined
+      let selected: TLShapeId[] | undefined
       const edit = async <Changed>(change: () => Changed): Promise<Changed> => {
         const timeout = AbortSignal.timeout(WAIT_MS)
         const patient = AbortSignal.any([signal, timeout])
@@ -161,7 +163,7 @@ export class CanvasAgent {
         projectId,
         runId,
         shapeBeforeRun: id => steps.known.foundBy(runId, id),
-        selectedIds: () => steps.selectedIds(runId),
+        selectedIds: () => (selected ??= steps.selectedIds(runId)),
         signal,
         write(mine, props, { isAnew } = { isAnew: false }) {
           const { id, type } = mine
@@ -178,7 +180,8 @@ export class CanvasAgent {
       // What the user draws meanwhile comes first: on a large page both steps take a while.
       if (editor.getIsFocused()) await new Promise(resolve => setTimeout(resolve))
       return answerWhenSaved(this.#resource, result)
-    }, signal)
+    }
+    return this.#callsOfRuns.run(runId ?? '', () => this.#inTurn(carryOut, signal))
   }
 
   /** Carries out a call as soon as those before it have ended, or have let others go. */
