@@ -22,6 +22,8 @@ import { HandOnCanvas, isSamePlace, placeOfCursor, untilItIs } from './user-at-w
 
 export const CANVAS_SWITCHED_MESSAGE = 'The canvas switched, so the current Agent tool call was cancelled.'
 const WAIT_MS = 30_000
+/** Whoever leaves a text to stop the agent has pressed and lifted by then. */
+const LEAVING_MS = 500
 const USER_WORKS =
   'The user has been drawing, dragging or writing there for 30 seconds, so nothing was changed. Try again later.'
 
@@ -143,6 +145,7 @@ export class CanvasAgent {
             }
             letOthersGo()
             await untilItIs(() => !isSamePlace(placeOfCursor(editor), outcome.written), patient)
+            await new Promise(resolve => setTimeout(resolve, LEAVING_MS))
           }
         } catch (error) {
           throw timeout.aborted && !signal.aborted ? new Error(USER_WORKS) : error
