@@ -30,7 +30,7 @@ export class AgentSteps {
     this.#editor = editor
     this.#hand = hand
     this.#runs = new RunSteps(editor)
-    this.known = new KnownShapes(editor, () => this.isShown)
+    this.known = new KnownShapes(editor)
     let isThere = false
     const stopFollowing = react('user on the canvas', () => {
       if (editor.getIsFocused() === isThere) return

@@ -33,6 +33,7 @@ vi.mock('../../base/ipc.ts', () => ({ ipc: { client: {} } }))
 const { CanvasSession } = await import('../canvas-session.ts')
 const { CanvasAgent } = await import('./canvas-agent.ts')
 const { takeBackOwnChanges } = await import('../own-steps.ts')
+const { canvasContextItemForShape, chatItemOf } = await import('../content/context/selection-context.ts')
 const { noteMessage, noteRunEnded } = await import('../../surface/agent-reads.ts')
 
 let editor: Editor
@@ -268,7 +269,7 @@ test('what was taken back can be made again, whatever an agent does to the same 
 test('a version that was taken back stays away once the agent has written another one', async () => {
   const { id } = await call('canvas_create_shape', { kind: 'rectangle', text: 'First' })
   const write = async (runId: string, text: string) => {
-    noteMessage(runId, 'chat')
+    noteMessage(runId, 'chat', selectedItems())
     await call('canvas_update_shape', { patch: { text }, shapeId: id }, options({ runId }))
     noteRunEnded(runId)
   }
@@ -542,8 +543,17 @@ test('what has the cursor is changed when it has left, and not deleted', async (
   // Who asks for other words in place of those that he has selected gets them.
   editor.updateShape({ id, props: { richText: toRichText('My own words') }, type: 'geo' }).select(id)
   editor.blur({ blurContainer: false })
-  await call('canvas_update_shape', { patch: { text: 'Words' }, shapeId: id }, options({ runId: 'run-2' }))
+  await call('canvas_update_shape', { patch: { text: 'Words' }, shapeId: id }, begin('two'))
   expect(words()).toBe('Words')
+  // His message may have to wait while he writes on there.
+  const queued = selectedItems()
+  editor.updateShape({ id, props: { richText: toRichText('Words and more') }, type: 'geo' })
+  const early = await run(
+    'canvas_update_shape',
+    { patch: { text: 'None' }, shapeId: id },
+    begin('three', queued),
+  )
+  expect([early.message, words()]).toEqual([NOT_CHANGED_YET, 'Words and more'])
 })
 
 test('beside the cursor in a document an agent writes at once, and takes the user’s own line away when he has left', async () => {
@@ -704,11 +714,13 @@ test('what could not be saved is there all the same, and the agent knows', async
   saveError = undefined
 })
 
-/** Each message begins a run of its own. */
+const selectedItems = () =>
+  editor.getSelectedShapes().map(shape => chatItemOf(canvasContextItemForShape(editor, shape)))
+/** Each message begins a run of its own, and brings along what is selected as it is sent. */
 let messages = 0
-const begin = (chat: string) => {
+const begin = (chat: string, context = selectedItems()) => {
   const runId = `${chat} ${++messages}`
-  noteMessage(runId, chat)
+  noteMessage(runId, chat, context)
   return options({ runId })
 }
 const ROOT = {

@@ -78,10 +78,10 @@ export function selectedContextItems(editor: Editor): CanvasContextItem[] | unde
   return [...distinct.values()].map(shape => canvasContextItemForShape(editor, shape))
 }
 
-/** A message brings along all words of a selected shape, unless they are many. */
-export function isToldInChat(editor: Editor, selected: TLShape): boolean {
-  const text = editor.getShapeUtil(selected).getText(selected) ?? ''
-  return text.trim().length <= CONTENT_LIMIT
+/** Whether a message has brought along all words of a shape, as they are: of many it has only the first. */
+export function tellsAllOf(editor: Editor, shape: TLShape, { id, text }: ContextItem): boolean {
+  const words = (editor.getShapeUtil(shape).getText(shape) ?? '').trim().replace(/\s+/g, ' ')
+  return id === shape.id && words.length <= CONTENT_LIMIT && text.endsWith(`\nContent: ${words}`)
 }
 
 /** The user has taken it out of the chat. What a container holds goes with the container. */
