@@ -216,6 +216,15 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'One\n\n## two\n\nthree\n',
   ],
   [
+    'the lines below a heading that takes in a line',
+    '## One\ntwo\n- three\n',
+    () => {
+      editor.removeBlocks([blockWith('two').id])
+      editor.updateBlock(blockWith('One').id, { content: 'One two' } as never)
+    },
+    '## One two\n- three\n',
+  ],
+  [
     'an address in a row without a last line, behind which a word is added',
     'a|b\n-|-\nc|<https://d.e>\n',
     () => {
