@@ -539,6 +539,25 @@ test('whoever is in a cell goes on there when others filter the table, and write
   await expect.poll(namesStored).toEqual(['Anna', 'Clever', 'Dora'])
 })
 
+test('a cell far down is still in sight when others filter the table', async () => {
+  const records = Array.from({ length: 300 }, (_, index) => ({ Name: index % 2 ? 'odd' : 'even' }))
+  const table = tableOf([field('Name', 'text')], records)
+  const { folder, page } = await openTable(table)
+  const grid = page.locator('[data-multi-table-scroll-area]')
+  await grid.evaluate(element => element.scrollTo(0, 7800))
+  const chosen = cell(page, 'Name', 200)
+  await chosen.click()
+  const filters = [{ fieldId: 'Name', id: 'filter', operator: 'contains', value: 'odd' }]
+  const document = { ...table, views: [{ ...table.views[0]!, filters }] }
+  writeFileSync(path.join(folder, 'Plan.table'), JSON.stringify({ document, type: 'table', version: 1 }))
+  await cell(page, 'Name', 199).waitFor({ state: 'detached' })
+  const isInSight = async () => {
+    const [around, place] = [await grid.boundingBox(), await chosen.boundingBox()]
+    return place!.y > around!.y && place!.y + place!.height <= around!.y + around!.height + 1
+  }
+  await expect.poll(isInSight).toBe(true)
+})
+
 test('what is typed in an open cell is there after a crash', async () => {
   const table = tableOf([field('Name', 'text')], [{}])
   const note = `# Plan\n\n\`\`\`multitable\n${JSON.stringify(table, null, 2)}\n\`\`\`\n`

@@ -76,7 +76,7 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
   const isTyping = openCell !== undefined
   const view = useHeldView(activeViewOf(document.views, state.activeViewId), isTyping)
   const fields = useHeldFields(document.fields, openCell?.fieldId)
-  const { fieldOrder, filterConjunction, filters, hiddenFieldIds, sorts } = view
+  const { fieldOrder, hiddenFieldIds, sorts } = view
   // The view is another one with every letter of a search. With other fields all cells would be drawn anew.
   const ordered = useMemo(() => orderedFieldsOf(fields, { fieldOrder }), [fieldOrder, fields])
   const visible = useMemo(() => visibleFieldsOf(ordered, { hiddenFieldIds }), [hiddenFieldIds, ordered])
@@ -111,7 +111,7 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
   useLayoutEffect(() => {
     if (active === false) editor.commitAndClearSelection()
   }, [active, editor])
-  useOtherRecords(editor, scrollAreaRef, JSON.stringify([view.id, filters, filterConjunction, view.search]))
+  useOtherRecords(editor, scrollAreaRef, JSON.stringify([view.id, conditions, conjunction, view.search]))
   useOutsidePresses(editor, rootRef, openCell)
   useSelectionReport({ ...props, fields: visible, rows, state })
   useEffect(
