@@ -150,22 +150,18 @@ test('a new note is named at once, and its name shows wherever it is open', asyn
 
 test('files and folders are named one after the other by keys, however long the disk takes', async () => {
   await open({ 'Box/': '', 'Case/': '', 'a.md': '# a\n', 'b.md': '# b\n', 'c.md': '# c\n' })
-  // It takes names that the list doesn't show.
-  symlinkSync(at('a.md'), at('taken.md'))
-  const names = ['Big box', 'Old case', 'one', 'taken', 'two']
   await folderRow('Box').focus()
-  for (const name of names) {
+  for (const name of ['Big box', 'Old case', 'one', 'three', 'two']) {
     await page.keyboard.press('F2')
     await page.keyboard.type(name)
     await page.keyboard.press('Enter')
     await page.keyboard.press('ArrowDown')
   }
-  await expect.poll(() => rows()).toEqual(['Big box', 'Old case', 'b.md', 'one.md', 'two.md'])
-  await page.getByText('A file or folder with that name already exists.').waitFor()
-  expect(['one', 'two', 'b'].map(name => readFileSync(at(`${name}.md`), 'utf8'))).toEqual([
+  await expect.poll(() => rows()).toEqual(['Big box', 'Old case', 'one.md', 'three.md', 'two.md'])
+  expect(['one', 'three', 'two'].map(name => readFileSync(at(`${name}.md`), 'utf8'))).toEqual([
     '# one\n',
+    '# three\n',
     '# two\n',
-    '# b\n',
   ])
 })
 

@@ -195,7 +195,11 @@ test.each(['native-agent-readiness-dialog', 'native-workspace-close-dialog'])(
         : openWorkspaceCloseDialog({ isUnasked: true, kind: 'file', tabKind: 'document', title: 'Plan.md' }))
     }, view === 'native-agent-readiness-dialog')
     const dialog = await application.window(view)
-    await dialog.locator('[role="alertdialog"]:focus').waitFor()
+    await dialog.locator('[role="alertdialog"]').waitFor()
+    // It waits until he pauses.
+    const isInFront = () =>
+      application.main(({ BrowserWindow }) => Boolean(BrowserWindow.getFocusedWindow()?.getParentWindow()))
+    await expect.poll(isInFront).toBe(true)
     await page.keyboard.type('  it\n')
     await page.keyboard.press('Backspace')
     await expect.poll(() => box.inputValue()).toBe('Paint  i')
