@@ -80,6 +80,8 @@ export function isMissingFileError(error: unknown): boolean {
 }
 
 const RETRY_MS = 15_000
+/** Many editors save what was written in them when they are left, or a moment later. */
+const JUST_BACK_MS = 2000
 const OVERDUE = 'The disk has not answered yet.'
 const OVERWRITE_QUESTION =
   'The project was updated in another window or process. Overwrite the on-disk version with the current content?'
@@ -135,6 +137,8 @@ export class ResourceSession {
   #isReading = false
   /** It is looked at. */
   #followers = 0
+  /** When its user turned to it from elsewhere, unless he has written here since. */
+  #cameBackAt = Number.NEGATIVE_INFINITY
   #isConnected = false
   #retry: ReturnType<typeof setTimeout> | undefined
   #declined: OverwriteDeclined | undefined
@@ -260,6 +264,7 @@ export class ResourceSession {
     if (part === 'content') {
       this.#declined = undefined
       this.#editCount++
+      this.#cameBackAt = Number.NEGATIVE_INFINITY
       this.#origin = getEditOrigin()
     }
     this.#saves.schedule()
@@ -299,21 +304,27 @@ export class ResourceSession {
 
   /** Goes along with what others write while it is looked at. The answered function ends it. */
   followOthers(): () => void {
-    // What is found now was written while its user was away.
-    void this.refresh('away')
-    const { filePath } = this.#tab
+    const comeBack = () => {
+      this.#cameBackAt = performance.now()
+    }
+    comeBack()
+    window.addEventListener('focus', comeBack)
     const refresh = () => void this.refresh()
+    refresh()
+    const { filePath } = this.#tab
     // A Task's own data lies in the project's folder too, which may have been away.
     const stop = filePath === undefined ? onProjectReadAnew(refresh) : onChangeAround(filePath, refresh)
     this.#followers++
     return () => {
       this.#followers--
+      window.removeEventListener('focus', comeBack)
       stop()
     }
   }
 
   /** Shows what an agent or another program has written since. */
-  async refresh(user = this.#placeOfUser): Promise<void> {
+  async refresh(): Promise<void> {
+    const user = this.#placeOfUser
     try {
       if (this.state.get().status === 'error') await this.#loadMended()
       if (!this.#isReady) return
@@ -338,8 +349,10 @@ export class ResourceSession {
     return this.state.get().status === 'ready'
   }
 
+  /** What is found as he comes back was written while he was away. */
   get #placeOfUser(): UserPlace {
-    if (this.#followers === 0 || !document.hasFocus()) return 'away'
+    const isJustBack = performance.now() - this.#cameBackAt < JUST_BACK_MS
+    if (this.#followers === 0 || !document.hasFocus() || isJustBack) return 'away'
     return placeOfUser() === 'page' ? 'here' : 'beside'
   }
 

@@ -5,7 +5,7 @@ import { type ComparedTexts, distancesTo } from './text-distance.ts'
 /** The text that comes out when two have changed one. */
 export type MergeTexts = (base: string, mine: string, theirs: string) => string
 
-/** Where the file's user is: in its text, in the chat or a list beside it, or in a terminal or another program. */
+/** Where the file's user is: in its text, in the chat or a list beside it, or in a terminal or another program, or just back. */
 export type UserPlace = 'away' | 'beside' | 'here'
 
 /** What programs do by themselves at each save is done by then. */
