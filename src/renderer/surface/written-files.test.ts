@@ -116,6 +116,8 @@ test('who has written where the file is open a second time has read all that was
   replaced.add({ text: FIRST, version: 'a' }, 'b')
   const newest = { text: NEWEST, version: 'b' }
   other.add(newest, 'c')
+  // On a disk that keeps whole seconds, a program's text may get a version that was there before.
+  expect(replaced.baseOf({ text: CHANGED, version: 'a' }, newest, 'here')).toBe(FIRST)
   expect(replaced.baseOf({ text: CHANGED, version: 'c' }, newest, 'here')).toBe(NEWEST)
   // Somebody else has written d.
   other.add({ text: SECOND, version: 'd' }, 'e')

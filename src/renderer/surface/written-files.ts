@@ -76,7 +76,11 @@ export class ReplacedTexts {
   baseOf(theirs: StoredText, newest: StoredText, user: UserPlace, read?: string): string {
     const { text = '' } = theirs
     const earlier = this.earlierTo(theirs, user)
-    const known = isOwnChange(newest.version, theirs.version) ? newest.text : read
+    // Some disks keep whole seconds, so that another text may look like one that was saved here before.
+    const isOwn =
+      isOwnChange(newest.version, theirs.version) &&
+      !this.#texts.some(({ version }) => version === theirs.version)
+    const known = isOwn ? newest.text : read
     const isOld = text === this.ofOthers || earlier.some(old => old.text === text)
     const isWriting = user === 'here' && this.#timeSinceSave(theirs) < AT_ONCE_MS
     if (known === undefined && isOld && !isWriting && !this.#isByUnasked(user)) {
