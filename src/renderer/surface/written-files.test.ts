@@ -110,6 +110,20 @@ test.each<{
   clock.mockRestore()
 })
 
+test('an agent that deletes once more what was put back has read it', () => {
+  let now = performance.now() - 1e6
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now++)
+  noteMessage('works through a list')
+  const replaced = new ReplacedTexts(never)
+  const bases = [1, 2].map(() => {
+    replaced.add({ text: FIRST })
+    return replaced.baseOf({ text: FIRST }, { text: NEWEST }, 'beside')
+  })
+  expect(bases).toEqual([FIRST, NEWEST])
+  noteRunEnded('works through a list')
+  clock.mockRestore()
+})
+
 test('who has written where the file is open a second time has read all that was saved here', () => {
   const replaced = new ReplacedTexts(never)
   const other = new ReplacedTexts(never)
