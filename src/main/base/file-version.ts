@@ -12,8 +12,9 @@ export function entryVersion(entryPath: string): Promise<string> {
   return versionBy(lstat, entryPath)
 }
 
-export const versionOf = ({ ctimeNs, ino, mtimeNs, size }: BigIntStats) =>
-  `${ino}:${size}:${mtimeNs}:${ctimeNs}`
+/** Begins with which file it is: another one may get the number of one that is gone. */
+export const versionOf = ({ birthtimeNs, ctimeNs, ino, mtimeNs, size }: BigIntStats) =>
+  `${ino}-${birthtimeNs}:${size}:${mtimeNs}:${ctimeNs}`
 
 async function versionBy(
   look: (path: PathLike, options: { bigint: true }) => Promise<BigIntStats>,
