@@ -63,7 +63,7 @@ export function multiTableSelectionContextId(tableId: string): string {
   return `multi-table-selection:${tableId}`
 }
 
-const TOLD_RECORD = /^- Record [^(]*\(ID (.+?)\): (.*?)(?=\n- |\nTable ID: )/gms
+const TOLD_RECORD = /^- Record [^(]*\(ID (.+?)\): (.*?)(?=\n- Record |\n- …and |\nTable ID: )/gms
 
 /** What these tell of each record, by its ID: the last one counts, and nothing that was cut off. */
 export function recordsToldIn(items: readonly ContextItem[], tableId: string): ReadonlyMap<string, string> {

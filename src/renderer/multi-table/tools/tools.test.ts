@@ -272,10 +272,11 @@ test.each<[string, (document: MultiTableDocument) => MultiTableDocument, string,
 ])('a selected cell comes with the message, and %s', (_what, correct, tool, args, isTold) => {
   const chat = openChat()
   chat.call('get')
-  const status = { columnId: 'Status', columnName: 'Status', rowId: 'Anna', rowIndex: 0, value: 'Mine' }
+  const value = 'Mine:\n- one\n- two'
+  const status = { columnId: 'Status', columnName: 'Status', rowId: 'Anna', rowIndex: 0, value }
   const selected = { cells: [status], range: {}, tableId: chat.id, tableTitle: '' }
   // It may have to wait for another run.
-  chat.document = correct(correctStatus(chat.document))
+  chat.document = correct(set('Status', 'Anna', value)(chat.document))
   chat.say([multiTableSelectionContextItem(selected)!])
   chat.say()
   expect(chat.call(tool, args).result.message.includes(NOT_CHANGED_YET)).toBe(isTold)
