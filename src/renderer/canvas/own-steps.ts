@@ -14,7 +14,8 @@ export function takeBackOwnChanges(editor: Editor): () => void {
     // Nobody but the history asks for this.
     if (!options?.ignoreEphemeralKeys) return applyDiff(diff, options)
     removed.note(diff)
-    applyDiff({ ...diff, added: addable(editor, diff, removed), updated: mergeable(editor, diff) }, options)
+    const added = addable(editor, diff, removed)
+    applyDiff({ ...diff, added, updated: mergeable(editor, { ...diff, added }) }, options)
   }
   return () => void delete store.applyDiff
 }
@@ -73,13 +74,13 @@ function mergeable(editor: Editor, { added, updated }: Diff): Diff['updated'] {
     const mine = store.get(theirs.id)
     if (!mine) continue
     const isShape = mine.typeName === 'shape' && theirs.typeName === 'shape' && base.typeName === 'shape'
+    // What it lay in may be gone by now, or lie in it.
+    if (isShape && !store.has(theirs.parentId) && !(theirs.parentId in added)) continue
     if (mine === base || !isShape) {
       changes[theirs.id] = [mine, theirs]
       continue
     }
-    // What it lay in may be gone by now, or lie in it.
-    const isLost = !store.has(theirs.parentId) && !(theirs.parentId in added)
-    if (isLost || editor.hasAncestor(theirs.parentId as TLShapeId, theirs.id)) continue
+    if (editor.hasAncestor(theirs.parentId as TLShapeId, theirs.id)) continue
     changes[theirs.id] = [mine, mergeShapes({ base, mine, theirs })]
   }
   return changes

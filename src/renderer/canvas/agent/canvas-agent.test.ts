@@ -264,6 +264,15 @@ test('what was taken back can be made again, whatever an agent does to the same 
   expect([words(), editor.getShape(id)]).toMatchObject(['Agent\nMine', { x: 200, y: 100 }])
   editor.undo().undo()
   expect([words(), editor.getShape(id)]).toMatchObject(['Agent', { x: 0, y: 100 }])
+
+  // Nobody would see what lies in a frame that is gone.
+  const frame = 'shape:frame' as TLShapeId
+  step(() => editor.createShape({ id: frame, type: 'frame' }))
+  step(() => editor.reparentShapes([id], frame))
+  editor.undo()
+  await call('canvas_delete_shapes', { shapeIds: [frame] })
+  editor.redo()
+  expect(editor.getShape(id)!.parentId).toBe(editor.getCurrentPageId())
 })
 
 test('a version that was taken back stays away once the agent has written another one', async () => {
