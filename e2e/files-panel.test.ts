@@ -165,6 +165,31 @@ test('files and folders are named one after the other by keys, however long the 
   ])
 })
 
+test('a folder’s name that is being saved isn’t taken by itself, and the next one can be given meanwhile', async () => {
+  await open({ 'Box/': '', 'a.md': '# a\n' })
+  await application.main(() => {
+    const { promises } = process.getBuiltinModule('node:fs')
+    const { rename } = promises
+    promises.rename = async (from, to) => {
+      if (String(to).endsWith('Crate')) await new Promise(done => setTimeout(done, 2000))
+      return rename(from, to)
+    }
+    process.getBuiltinModule('node:module').syncBuiltinESMExports()
+  })
+  await folderRow('Box').press('F2')
+  await typeName('Crate')
+  await page.keyboard.press('Enter')
+  // Its new name is held by an empty folder until the disk has moved it there.
+  await folderRow('Crate').waitFor()
+  expect(await page.getByRole('alert').count()).toBe(0)
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('F2')
+  await typeName('b')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => rows()).toEqual(['Crate', 'b.md'])
+})
+
 test('notes that take each other’s names keep their own text', async () => {
   await open({})
   const create = async () => {

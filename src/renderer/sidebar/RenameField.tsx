@@ -26,7 +26,8 @@ export function RenameField({ entry, id, panel }: FileRowRef & { panel: FilesPan
   const target = { filePath: path, kind: 'file' } as const
 
   const check = checkNewName(path, typed, siblings ?? [], kind)
-  const isUsable = check.kind === 'available' || check.kind === 'unchanged'
+  // A name that is being saved is taken by itself, as soon as the disk shows it.
+  const isUsable = isSaving || check.kind === 'available' || check.kind === 'unchanged'
 
   function cancel() {
     if (kind === 'file') dispatchTitleDraftEvent('corvana:workspace-title-cancel', { operationId, target })
