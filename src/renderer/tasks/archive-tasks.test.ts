@@ -85,8 +85,11 @@ it('archives chats that are closed right behind each other, and each of them onc
   expect([conversation('one'), conversation('two')].every(chat => chat?.archivedAt)).toBe(true)
 })
 
-it('deletes a group also while one of its chats is still leaving', async () => {
-  expect(await Promise.all([archiveAgentTask('one'), deleteTaskGroup('g')])).toEqual([true, true])
+it('deletes a group also while one of its chats is still leaving, and once where it is asked twice', async () => {
+  vi.mocked(console.warn).mockClear()
+  const deeds = [archiveAgentTask('one'), deleteTaskGroup('g'), deleteTaskGroup('g')]
+  expect(await Promise.all(deeds)).toEqual([true, true, false])
+  expect(console.warn).not.toHaveBeenCalled()
   expect([storedIds(), getWorkspace()?.groups]).toEqual([[], []])
   expect([conversation('one'), conversation('two')].every(chat => chat?.archivedAt)).toBe(true)
 })

@@ -201,7 +201,9 @@ function groupDrafts(group: TaskGroup, members: readonly WorkspaceTab[]): Closed
 /** Deletes a group with its Tasks, without a question. */
 export async function deleteTaskGroup(groupId: string): Promise<boolean> {
   const before = getWorkspace()
-  if (before) await haveLeft(membersOf(before, groupId))
+  const chosen = before ? membersOf(before, groupId) : []
+  // Who presses again meanwhile waits for this one, too.
+  while (areLeaving(chosen)) await haveLeft(chosen)
   const workspace = before && getWorkspaceOf(before.projectId)
   if (!workspace || !findTaskGroup(workspace.groups, groupId)) return false
   const members = membersOf(workspace, groupId)
@@ -268,7 +270,7 @@ export async function clearTasks(): Promise<boolean> {
     if (filePath && requestFocusFileTask({ filePath, tabId: id })) return false
   }
   if (!(await confirmed({ kind: 'clear-all', title: 'All Tasks' }))) return false
-  await haveLeft(workspace.tabs)
+  while (areLeaving(workspace.tabs)) await haveLeft(workspace.tabs)
   try {
     const current = getWorkspaceOf(workspace.projectId)
     if (!current) return false
