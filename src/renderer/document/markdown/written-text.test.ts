@@ -216,13 +216,25 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'One\n\n## two\n\nthree\n',
   ],
   [
+    'a line between headings without blank lines, which becomes an item',
+    '## One\ntwo\n## Three\n',
+    () => editor.updateBlock(blockWith('two').id, { type: 'bulletListItem' }),
+    '## One\n- two\n## Three\n',
+  ],
+  [
+    'a line below a list, which becomes its last item',
+    '- one\n- two\n\nthree\n',
+    () => editor.updateBlock(blockWith('three').id, { type: 'bulletListItem' }),
+    '- one\n- two\n- three\n',
+  ],
+  [
     'the lines below a heading that takes in a line',
-    '## One\ntwo\n- three\n',
+    '## One\ntwo\nthree\n',
     () => {
       editor.removeBlocks([blockWith('two').id])
       editor.updateBlock(blockWith('One').id, { content: 'One two' } as never)
     },
-    '## One two\n- three\n',
+    '## One two\nthree\n',
   ],
   [
     'an address in a row without a last line, behind which a word is added',
