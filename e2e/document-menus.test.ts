@@ -141,13 +141,18 @@ test('the handle beside a block changes it, and keys do while its menu is open',
 })
 
 test('the menu of a block copies it, wherever the cursor is', async () => {
-  const { editor, page, saved } = await openFile('# Plan\n\nTwo.\n\nOne.\n')
+  const { editor, page, saved } = await openFile('# Plan\n\nTwo.\n\n- One.\n  - Half.\n')
   await editor.getByText('One.').hover()
   await page.getByRole('button', { name: 'Activate and drag block' }).click()
   await page.getByRole('menuitem', { name: 'Copy' }).click()
+  await expect.poll(() => page.getByRole('menu').count()).toBe(0)
+  // Pasted at once, it stands below.
+  const item = '- One.\n  - Half.\n'
+  await page.keyboard.press('Control+v')
+  await expect.poll(saved).toBe(`# Plan\n\nTwo.\n\n${item}${item}`)
   await newLine(page, editor.getByText('Two.'))
   await page.keyboard.press('Control+v')
-  await expect.poll(saved).toBe('# Plan\n\nTwo.\n\nOne.\n\nOne.\n')
+  await expect.poll(saved).toBe(`# Plan\n\nTwo.\n\n${item}${item}${item}`)
 })
 
 test('a handle on which the pointer rests while one types comes back', async () => {

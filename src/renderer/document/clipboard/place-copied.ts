@@ -107,10 +107,14 @@ export function clearSelected(transaction: Transaction): void {
     if (!deleteOverTable(transaction)) transaction.deleteSelection()
     return
   }
-  const start = selection.node.type.name === 'blockContainer' ? selection.from + 1 : selection.from
-  const end = start + doc.nodeAt(start)!.nodeSize
-  transaction.replaceWith(start, end, doc.type.schema.nodes.paragraph!.create())
-  transaction.setSelection(Selection.near(transaction.doc.resolve(start + 1)))
+  const { from, node, to } = selection
+  if (node.type.name === 'blockContainer') {
+    // “Copy” in its menu has selected it, and nobody pastes a block over itself.
+    standBelow(transaction, to)
+    return
+  }
+  transaction.replaceWith(from, to, doc.type.schema.nodes.paragraph!.create())
+  transaction.setSelection(Selection.near(transaction.doc.resolve(from + 1)))
 }
 
 /** A selection may end within a table, and leave cells without their text. */
