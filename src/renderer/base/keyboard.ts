@@ -39,7 +39,7 @@ import {
  * window, the ways back, and so on.
  */
 export { openLayer } from './keyboard/layers.ts'
-export { isKeyboardFree, offerKeyboard, placeOfUser, typeLater } from './keyboard/owner.ts'
+export { isKeyboardFree, offerKeyboard, placeOfUser, typeBehind } from './keyboard/owner.ts'
 
 function offerToShown(): void {
   headStart.end()

@@ -207,6 +207,15 @@ export function typeLater(key: EarlyKey): void {
   giveKeyboard()
 }
 
+/**
+ * What is typed over a question that has come by itself goes on behind it. A text that has ended with that, as on a canvas,
+ * takes none of it: Backspace would delete all that was written there.
+ */
+export function typeBehind(question: Element, key: EarlyKey): void {
+  const before = waysBack.behind(question)
+  if (!before || isUsable(before)) typeLater(key)
+}
+
 /** What was typed, and waits. */
 export function keysWaiting(): EarlyKey[] {
   const awaited = goalOfKeys()

@@ -2,7 +2,7 @@ import { useRouterState } from '@tanstack/react-router'
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
 import { formAnswerIssue, type UserInputAnswer } from '../../../shared/agent-tools/elicitation-form.ts'
 import { writesOn } from '../../base/early-keys.ts'
-import { awaitChange, typeLater } from '../../base/keyboard.ts'
+import { awaitChange, typeBehind } from '../../base/keyboard.ts'
 import { useTypingPause } from '../../base/typing-pause.ts'
 import { Button } from '../../controls/button.tsx'
 import {
@@ -87,7 +87,7 @@ export function PendingQuestion({ active, card, controller }: PendingQuestionPro
           // Who hasn't turned to a field yet goes on with his message, and has the rest of it when he has answered.
           if (target !== currentTarget || !writesOn(nativeEvent)) return
           nativeEvent.preventDefault()
-          typeLater(nativeEvent)
+          typeBehind(currentTarget, nativeEvent)
         }}
         // A click beside it is no answer.
         onInteractOutside={event => event.preventDefault()}
