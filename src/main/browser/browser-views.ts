@@ -162,7 +162,7 @@ export function openLinkAsTask(
   if (!page) return
   page.open(url)
   if (opener) inheritPress(page.contents, opener)
-  const background = isBackground || !isAwaited(page.contents)
+  const background = isBackground || (opener !== undefined && !isAwaited(opener))
   const opened: BrowserOpenTab = { background, openedAt, tabId, url: page.load.url }
   if (isBackground) opened.groupWithSource = true
   if (source.projectId !== undefined) opened.sourceProjectId = source.projectId

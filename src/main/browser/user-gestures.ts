@@ -16,6 +16,8 @@ const MODIFIER = /^(?:Control|Meta|Alt|Shift)$/
 
 /** The last press anywhere in the application, if there was one since it started. */
 let latest: symbol | undefined
+/** It was a letter or the like, by which nobody leads a page anywhere. */
+let isTyped = false
 
 interface Gestures {
   /** The last press in the page, or the one that has led it to where it is. */
@@ -35,8 +37,9 @@ const gestures = new WeakMap<WebContents, Gestures>()
 /** Call before the first window is made. */
 export function followPresses(): void {
   app.on('web-contents-created', (_event, page) => {
-    const note = () => {
+    const note = (key = 'Enter') => {
       latest = Symbol()
+      isTyped = key !== 'Enter'
       const own = gestures.get(page)
       if (!own) return
       own.press = latest
@@ -45,15 +48,15 @@ export function followPresses(): void {
       own.leaves = undefined
     }
     // Keys come with more than the platform's types know.
-    page.on('input-event', (_event, { key = '', type }: Electron.InputEvent & { key?: string }) => {
-      if (PRESS.test(type) && !MODIFIER.test(key)) note()
+    page.on('input-event', (_event, { key, type }: Electron.InputEvent & { key?: string }) => {
+      if (PRESS.test(type) && !MODIFIER.test(key ?? '')) note(key)
     })
     // In frames of other sites, such as their buttons to sign in, presses are told of here alone.
     page.on('before-mouse-event', (_event, { type }) => {
       if (type === 'mouseDown') note()
     })
     page.on('before-input-event', (_event, { key, type }) => {
-      if (type === 'keyDown' && (key === 'Enter' || key === ' ')) note()
+      if (type === 'keyDown' && (key === 'Enter' || key === ' ')) note(key)
     })
   })
 }
@@ -76,6 +79,7 @@ export const isAwaited = (page: WebContents): boolean => gestures.get(page)?.pre
 /** He has gone on by a shortcut, of which the page that he was in hears nothing. */
 export function noteShortcut(): void {
   latest = Symbol()
+  isTyped = false
 }
 
 /** What a page has opened brings what the press in that page was for. */
@@ -105,7 +109,8 @@ export function spendFile(page: WebContents): boolean {
 export function noteLead(page: WebContents): void {
   const own = gestures.get(page)
   if (!own) return
-  own.press = latest
+  // An agent has opened it while he writes: he awaits nothing, and a question would take his next letters.
+  own.press = isTyped ? Symbol() : latest
   own.files = Math.max(own.files, 1)
   own.isLed = true
   own.leaves = undefined
