@@ -343,6 +343,10 @@ test('menus, questions and the choice of files are the desktop’s part', async 
   })
   await viewer.getByRole('button', { name: 'Later' }).click()
   const now = viewer.getByRole('button', { name: 'Now' }).and(viewer.locator(':focus'))
+  // Whoever is writing elsewhere answers nothing by the next blank.
+  await now.waitFor()
+  await viewer.keyboard.type('and ')
+  await viewer.keyboard.press('Tab')
   await now.press('Shift+Tab')
   // Beside it and on its words nothing takes the keyboard.
   await viewer.mouse.click(5, 5)

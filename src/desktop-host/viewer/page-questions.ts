@@ -46,7 +46,7 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
       { className: 'box', role: 'dialog', ariaModal: 'true', ariaLabel: title },
       ...content,
     )
-    const cover = create('div', { className: 'cover' }, box)
+    const cover = create('div', { className: 'cover', tabIndex: -1 }, box)
     cover.addEventListener('keydown', event => {
       onKey(event)
       if (event.key !== 'Tab') return
@@ -75,8 +75,10 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
       create('p', {}, detail),
       create('footer', {}, ...choices),
     ]
-    openBox(id, message || title, content, ({ key }) => {
+    openBox(id, message || title, content, ({ currentTarget, key }) => {
       if (key === 'Escape') choose(cancelButton)
+      // He writes on, and hasn't seen it: the blank behind his word is no answer.
+      else if (/^\S$/u.test(key)) (currentTarget as HTMLElement).focus()
     })
   }
 

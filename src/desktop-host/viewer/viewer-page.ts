@@ -259,7 +259,7 @@ export const viewerPage = {
   button:hover { background: #f2f2f2 }
   button:focus-visible, input:focus-visible, select:focus-visible { outline: 2px solid #777; outline-offset: 1px }
   header button { padding: 2px 7px; border: 0; background: none }
-  .cover { position: fixed; inset: 0; z-index: 100000; display: grid; place-items: center; background: rgb(0 0 0 / 25%) }
+  .cover { position: fixed; inset: 0; z-index: 100000; outline: 0; display: grid; place-items: center; background: rgb(0 0 0 / 25%) }
   .box { box-sizing: border-box; width: min(460px, 92vw); padding: 20px; border: 1px solid #dedede; border-radius: 12px; background: #fff; box-shadow: 0 12px 40px rgb(0 0 0 / 25%) }
   .box h1 { margin: 0 0 6px; font-size: 14px }
   .box p { margin: 0 0 14px; white-space: pre-wrap; overflow-wrap: anywhere; color: #606060 }
