@@ -435,6 +435,8 @@ test('lists, calendars, files and “Copy” buttons of a zoomed web page work',
 
   // Who writes beside the page until it asks for a file chooses none by that, but once he is back.
   await press('p')
+  // Nobody is at the next place before the page has told of the click.
+  await viewer.waitForTimeout(100)
   await viewer.mouse.click(50, 20)
   await expect.poll(() => web.title()).toBe('asked')
   await viewer.waitForTimeout(500)
