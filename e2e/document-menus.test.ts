@@ -145,7 +145,7 @@ test('the menu of a block copies it, wherever the cursor is', async () => {
   await editor.getByText('One.').hover()
   await page.getByRole('button', { name: 'Activate and drag block' }).click()
   await page.getByRole('menuitem', { name: 'Copy' }).click()
-  await expect.poll(() => page.getByRole('menu').count()).toBe(0)
+  await expect.poll(() => editor.evaluate(element => element === document.activeElement)).toBe(true)
   // Pasted at once, it stands below.
   const item = '- One.\n  - Half.\n'
   await page.keyboard.press('Control+v')
