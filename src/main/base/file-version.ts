@@ -12,9 +12,8 @@ export function entryVersion(entryPath: string): Promise<string> {
   return versionBy(lstat, entryPath)
 }
 
-/** Begins with which file it is: another one may get the number of one that is gone. */
-export const versionOf = ({ birthtimeNs, ctimeNs, ino, mtimeNs, size }: BigIntStats) =>
-  `${ino}-${birthtimeNs}:${size}:${mtimeNs}:${ctimeNs}`
+export const versionOf = ({ ctimeNs, ino, mtimeNs, size }: BigIntStats) =>
+  `${ino}:${size}:${mtimeNs}:${ctimeNs}`
 
 async function versionBy(
   look: (path: PathLike, options: { bigint: true }) => Promise<BigIntStats>,

@@ -7,7 +7,6 @@ import { AgentDirectory } from '../agents/agent-directory.ts'
 import { ipc } from '../base/ipc.ts'
 import { sendWindowEvent, type WindowEvents } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
-import { contextOf } from '../surface/agent-reads.ts'
 import { isHeldByChat } from '../workspace/leaving.ts'
 import { AgentTaskChat } from './agent-task-chat.ts'
 import { draftOf } from './composer/kept-drafts.ts'
@@ -395,23 +394,21 @@ test('a message stands there while its agent is asked whether it can run, and co
 
 test('an answer is written anew by the agent that wrote it, which forgets the first one', async () => {
   const controller = await open({ agentDriverId: 'claude-code' })
-  const contextItems = [{ id: 'shape:box', kind: 'canvas', label: 'Box', text: 'Content: Costs' }] as const
   for (const text of ['One', 'Two']) {
-    await controller.submit(say(text), { contextItems, model: 'opus' })
+    await controller.submit(say(text), { model: 'opus' })
     main.runs.at(-1)!.emit({ type: 'text-delta', text: `Re ${text}` }, { type: 'done' })
     await settle()
   }
   controller.selectDriver('codex')
   const [, first] = controller.snapshot.get().messages
   expect(await controller.regenerate(first!.id)).toBe(true)
-  expect(transcript(controller)).toEqual([expect.stringMatching(/One$/), 'assistant: '])
+  expect(transcript(controller)).toEqual(['user: One', 'assistant: '])
   expect(main.runs[2]!.request).toMatchObject({
     driverId: 'claude-code',
-    messages: [{ content: expect.stringMatching(/Costs[\s\S]*One$/), role: 'user' }],
+    messages: [{ content: 'One', role: 'user' }],
     model: 'opus',
     session: { reset: true },
   })
-  expect(contextOf(main.runs[2]!.request.runId)).toContainEqual(contextItems[0])
 
   // Its own agent couldn't answer, and the user has chosen another one since.
   main.runs[2]!.emit({ type: 'error', errorText: 'Used up.' })

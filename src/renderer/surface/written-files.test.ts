@@ -59,14 +59,10 @@ const NEWEST = `${FIRST}\nWhat was written last.\n`
 /** Made from either of them: from the newest one, the last line was taken out. */
 const CHANGED = FIRST.replace('plan', 'whole plan')
 
-/**
- * `asked` are messages to agents that are at work then, in seconds behind the save, and so is `after`. `file` is the number
- * of the one that was written, and 1 the one that was saved.
- */
+/** `asked` are messages to agents that are at work then, in seconds behind the save, and so is `after`. */
 test.each<{
   after: number
   asked?: number[]
-  file?: number
   had: string
   user: UserPlace
   theirs?: string
@@ -83,7 +79,6 @@ test.each<{
   { who: 'an agent', after: 60, asked: [-20], user: 'here', had: FIRST },
   { who: 'an agent or git', after: 60, asked: [-20], user: 'away', had: NEWEST },
   { who: 'an agent', after: 60, asked: [-20], user: 'beside', had: FIRST },
-  { who: 'git, for an agent', after: 60, asked: [-20], file: 2, user: 'here', had: NEWEST },
   {
     who: 'an agent that takes back its change',
     after: 5,
@@ -94,7 +89,7 @@ test.each<{
   },
   { who: 'one of two agents', after: 5, asked: [-20, 1], user: 'here', had: FIRST },
   { who: 'one of two agents', after: 11, asked: [-20, 1], user: 'here', had: NEWEST },
-])('$who, $after s after a save (%o)', ({ after, asked = [], file = 1, had, theirs = CHANGED, user }) => {
+])('$who, $after s after a save (%o)', ({ after, asked = [], had, theirs = CHANGED, user }) => {
   const saved = performance.now() - 1e6
   let now = saved
   const clock = vi.spyOn(performance, 'now').mockImplementation(() => now)
@@ -109,23 +104,9 @@ test.each<{
   }
   // It is found a minute later.
   now = saved + (after + 60) * 1000
-  const version = `${file}:30:0:${5 + after}000000000`
+  const version = `1:30:0:${5 + after}000000000`
   expect(replaced.baseOf({ text: theirs, version }, { text: NEWEST }, user)).toBe(had)
   for (const run of asked.keys()) noteRunEnded(`run-${run}`)
-  clock.mockRestore()
-})
-
-test('an agent that deletes once more what was put back has read it', () => {
-  let now = performance.now() - 1e6
-  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now++)
-  noteMessage('works through a list')
-  const replaced = new ReplacedTexts(never)
-  const bases = [1, 2].map(() => {
-    replaced.add({ text: FIRST })
-    return replaced.baseOf({ text: FIRST }, { text: NEWEST }, 'beside')
-  })
-  expect(bases).toEqual([FIRST, NEWEST])
-  noteRunEnded('works through a list')
   clock.mockRestore()
 })
 
