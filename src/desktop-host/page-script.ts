@@ -183,7 +183,7 @@ type Up =
   | ['port', number, unknown, number[]]
   | ['close', number]
   | ['pointer', 'mouseDown' | 'mouseMove' | 'mouseUp']
-  | ['typed', string]
+  | ['typed', KeyStroke]
   | ['head', string, string[]]
   | ['full-screen', boolean]
   | ['context-menu', ContextMenuRequest]
@@ -399,7 +399,7 @@ function installPreloadWorld(
     },
     { capture: true, passive: true },
   )
-  window.addEventListener('keydown', event => event.isTrusted && up(['typed', event.key]), true)
+  window.addEventListener('keydown', event => event.isTrusted && up(['typed', stroke(event)]), true)
   window.addEventListener('contextmenu', event => {
     if (event.defaultPrevented || !event.isTrusted) return
     const path = event.composedPath().filter(part => part instanceof HTMLElement)

@@ -238,7 +238,7 @@ export class WebContents extends EventEmitter {
         return
       }
       case 'typed':
-        this.emit('input-event', {}, { type: 'keyDown', key: message[1] })
+        this.emit('input-event', {}, { ...message[1], modifiers: modifiersOf(message[1]) })
         return
       case 'full-screen':
         void this.#fillScreen(message[1])
@@ -311,11 +311,11 @@ export class WebContents extends EventEmitter {
 
   /** As far as keys tell that the main process hears of. */
   focusedFrame: { readonly parent: WebFrameMain | null } = this.mainFrame
-  #keyPrevented({ isInFrame, ...key }: KeyStroke): boolean {
+  #keyPrevented(stroke: KeyStroke): boolean {
+    const { isInFrame, ...key } = stroke
     this.focusedFrame = isInFrame ? { parent: this.mainFrame } : this.mainFrame
     const event = new PreventableEvent()
-    const modifiers = (['shift', 'control', 'alt', 'meta'] as const).filter(name => key[name])
-    this.emit('before-input-event', event, { ...key, modifiers })
+    this.emit('before-input-event', event, { ...key, modifiers: modifiersOf(stroke) })
     return event.defaultPrevented
   }
 
@@ -586,6 +586,9 @@ function answerDialogs(page: WebContents): void {
     open = new AbortController()
   })
 }
+
+const modifiersOf = (key: KeyStroke) =>
+  (['shift', 'control', 'alt', 'meta'] as const).filter(name => key[name])
 
 /** As browsers call a page of the web that has no title. */
 const addressAsTitle = (url: string): string =>

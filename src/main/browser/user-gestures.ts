@@ -13,6 +13,7 @@ const FILES_PER_PRESS = 10
 const PRESS = /^(?:mouseDown|gestureTap|rawKeyDown|keyDown)$/
 /** They begin a shortcut, which may lead away from the page. */
 const MODIFIER = /^(?:Control|Meta|Alt|Shift)$/
+const WRITES = /^(?:.|Backspace)$/u
 
 /** The last press anywhere in the application, if there was one since it started. */
 let latest: symbol | undefined
@@ -37,9 +38,9 @@ const gestures = new WeakMap<WebContents, Gestures>()
 /** Call before the first window is made. */
 export function followPresses(): void {
   app.on('web-contents-created', (_event, page) => {
-    const note = (key = 'Enter') => {
+    const note = (writes = false) => {
       latest = Symbol()
-      isTyped = key !== 'Enter'
+      isTyped = writes
       const own = gestures.get(page)
       if (!own) return
       own.press = latest
@@ -48,15 +49,17 @@ export function followPresses(): void {
       own.leaves = undefined
     }
     // Keys come with more than the platform's types know.
-    page.on('input-event', (_event, { key, type }: Electron.InputEvent & { key?: string }) => {
-      if (PRESS.test(type) && !MODIFIER.test(key ?? '')) note(key)
+    page.on('input-event', (_event, input: Electron.InputEvent & { key?: string }) => {
+      const { key = '', modifiers = [], type } = input
+      const isShortcut = modifiers.includes('control') || modifiers.includes('meta')
+      if (PRESS.test(type) && !MODIFIER.test(key)) note(WRITES.test(key) && !isShortcut)
     })
     // In frames of other sites, such as their buttons to sign in, presses are told of here alone.
     page.on('before-mouse-event', (_event, { type }) => {
       if (type === 'mouseDown') note()
     })
     page.on('before-input-event', (_event, { key, type }) => {
-      if (type === 'keyDown' && (key === 'Enter' || key === ' ')) note(key)
+      if (type === 'keyDown' && (key === 'Enter' || key === ' ')) note(key === ' ')
     })
   })
 }
